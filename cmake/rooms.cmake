@@ -1,0 +1,86 @@
+# Every source folder is a "room": one library of its *.cc files and one test program of its *_test.cc files.
+
+include_directories(${CMAKE_SOURCE_DIR})
+
+# The Java headers come with the development kit of this machine and serve both builds.
+file(GLOB java_homes /usr/lib/jvm/java-17-openjdk-*)
+find_path(JNI_INCLUDE jni.h PATHS ${java_homes} PATH_SUFFIXES include NO_DEFAULT_PATH NO_CMAKE_FIND_ROOT_PATH REQUIRED)
+
+# room(NAME [USES library...] [TEST_USES library...] [THREAD_TESTS])
+#   NAME          the library; the test program is NAME_test, labelled with the folder's path
+#   USES          what the library builds on, passed on to whoever uses it
+#   TEST_USES     what only the tests need
+#   THREAD_TESTS  also run the tests under the thread sanitizer
+function(room name)
+  cmake_parse_arguments(ARG "THREAD_TESTS" "" "USES;TEST_USES" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cc)
+  file(GLOB tests CONFIGURE_DEPENDS *_test.cc)
+  file(GLOB benchmarks CONFIGURE_DEPENDS *_benchmark.cc)
+  list(REMOVE_ITEM sources ${tests} ${benchmarks} ${CMAKE_CURRENT_SOURCE_DIR}/main.cc "")
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    target_link_libraries(${name} PUBLIC ${ARG_USES})
+    file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX MATCH "^[^/]+" part ${path})
+    set_property(GLOBAL APPEND PROPERTY ROOMS_OF_${part} ${name})
+  else()
+    add_library(${name} INTERFACE)
+    target_link_libraries(${name} INTERFACE ${ARG_USES})
+  endif()
+  if(tests)
+    add_executable(${name}_test ${tests})
+    target_link_libraries(${name}_test PRIVATE ${name} ${ARG_TEST_USES} gmock gtest_main)
+    room_test(${name}_test COMMAND ${name}_test)
+    if(ARG_THREAD_TESTS)
+      set_property(TEST ${name}_test APPEND PROPERTY LABELS threads)
+      set_property(GLOBAL APPEND PROPERTY THREAD_TESTS ${name}_test)
+    endif()
+  endif()
+  foreach(benchmark IN LISTS benchmarks)
+    get_filename_component(program ${benchmark} NAME_WE)
+    add_executable(${program} ${benchmark})
+    target_link_libraries(${program} PRIVATE ${name} ${ARG_TEST_USES})
+  endforeach()
+endfunction()
+
+# room_test(NAME COMMAND program [argument...]): a test of this folder, labelled with the folder's path.
+function(room_test name)
+  add_test(NAME ${name} ${ARGN})
+  file(RELATIVE_PATH label ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  set_tests_properties(${name} PROPERTIES LABELS ${label} TIMEOUT 900)
+endfunction()
+
+# The deliverables are linked by the part's own CMakeLists.txt, after its rooms. Every object of a room goes in, used or
+# not: natives are found by name only.
+function(link_rooms target)
+  set(rooms ${ARGN})
+  foreach(room IN LISTS rooms)
+    target_link_libraries(${target} PRIVATE ${room})
+  endforeach()
+  list(JOIN rooms "," list)
+  set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,${list}")
+endfunction()
+
+# library_deliverable(NAME PART): the shared library NAME.so of every room in the folder PART; none while it has no code.
+function(library_deliverable name part)
+  get_property(rooms GLOBAL PROPERTY ROOMS_OF_${part})
+  if(rooms)
+    file(GENERATE OUTPUT ${name}.cc CONTENT "")  # CMake wants a source; the rooms bring the code
+    add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}.cc)
+    set_target_properties(${name} PROPERTIES PREFIX "")
+    target_link_options(${name} PRIVATE -Wl,-z,defs)
+    link_rooms(${name} ${rooms})
+    set_property(GLOBAL APPEND PROPERTY DELIVERABLE_LIBRARIES ${name})
+  endif()
+endfunction()
+
+# program_deliverable(NAME [USES library...]): the program NAME of main.cc and the room NAME_room (the other *.cc files of
+# this folder, so that its tests can link them); none while there is no main.cc.
+function(program_deliverable name)
+  room(${name}_room ${ARGN})
+  if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/main.cc)
+    add_executable(${name} main.cc)
+    target_link_libraries(${name} PRIVATE ${name}_room)
+    set_property(GLOBAL APPEND PROPERTY DELIVERABLE_PROGRAMS ${name})
+  endif()
+endfunction()

@@ -1,0 +1,1 @@
+#include <cutils/android_reboot.h>
