@@ -29,7 +29,8 @@ function(room name)
   endif()
   if(tests)
     add_executable(${name}_test ${tests})
-    target_link_libraries(${name}_test PRIVATE ${name} ${ARG_TEST_USES} gmock gtest_main)
+    # First what the tests bring: the simulation must come before the plain platform.
+    target_link_libraries(${name}_test PRIVATE ${ARG_TEST_USES} ${name} gmock gtest_main)
     room_test(${name}_test COMMAND ${name}_test)
     if(ARG_THREAD_TESTS)
       set_property(TEST ${name}_test APPEND PROPERTY LABELS threads)
@@ -75,12 +76,16 @@ function(library_deliverable name part)
 endfunction()
 
 # program_deliverable(NAME [USES library...]): the program NAME of main.cc and the room NAME_room (the other *.cc files of
-# this folder, so that its tests can link them); none while there is no main.cc.
+# this folder, so that its tests can link them); none while there is no main.cc. The tests find the program as PROGRAM.
 function(program_deliverable name)
   room(${name}_room ${ARGN})
   if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/main.cc)
     add_executable(${name} main.cc)
     target_link_libraries(${name} PRIVATE ${name}_room)
+    if(TARGET ${name}_room_test)
+      target_compile_definitions(${name}_room_test PRIVATE PROGRAM="$<TARGET_FILE:${name}>")
+      add_dependencies(${name}_room_test ${name})
+    endif()
     set_property(GLOBAL APPEND PROPERTY DELIVERABLE_PROGRAMS ${name})
   endif()
 endfunction()

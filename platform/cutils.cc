@@ -1,1 +1,96 @@
 #include <cutils/android_reboot.h>
+#include <cutils/properties.h>
+#include <cutils/sockets.h>
+#include <errno.h>
+#include <stddef.h>
+#include <string.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "platform/device.h"
+
+namespace {
+
+// Each property is a file of that name, so that a simulated handset has its own.
+std::string PropertyPath(const std::string& name) { return platform::DevicePath("/dev/__properties__/" + name); }
+
+// The address of a named socket. A simulated handset's abstract names begin with its folder: they are seen by the whole
+// machine, where several tests may run.
+socklen_t LocalAddress(const std::string& name, int name_space, sockaddr_un* address) {
+  *address = {};
+  address->sun_family = AF_UNIX;
+  std::string path;
+  if (name_space == ANDROID_SOCKET_NAMESPACE_ABSTRACT) {
+    const std::string root = platform::DevicePath("/");
+    path = '\0' + (root == "/" ? name : root + name);
+  } else {
+    path = platform::DevicePath(name_space == ANDROID_SOCKET_NAMESPACE_RESERVED ? "/dev/socket/" + name : name) + '\0';
+  }
+  if (path.size() > sizeof address->sun_path) return 0;
+  memcpy(address->sun_path, path.data(), path.size());
+  return offsetof(sockaddr_un, sun_path) + path.size();
+}
+
+// A socket on which `attach` (connect, or bind and listen) succeeded.
+template <typename Attach>
+int LocalSocket(const char* name, int name_space, int type, Attach attach) {
+  sockaddr_un address;
+  const socklen_t length = LocalAddress(name, name_space, &address);
+  if (length == 0) {
+    errno = ENAMETOOLONG;
+    return -1;
+  }
+  const int fd = socket(AF_UNIX, type, 0);
+  if (fd < 0 || attach(fd, address, length) == 0) return fd;
+  const int error = errno;
+  close(fd);
+  errno = error;
+  return -1;
+}
+
+}  // namespace
+
+int property_get(const char* key, char* value, const char* default_value) {
+  std::ifstream file(PropertyPath(key));
+  std::string text = default_value ? default_value : "";
+  if (file) text.assign(std::istreambuf_iterator<char>(file), {});
+  text.resize(std::min<size_t>(text.size(), PROPERTY_VALUE_MAX - 1));
+  memcpy(value, text.c_str(), text.size() + 1);
+  return text.size();
+}
+
+int property_set(const char* key, const char* value) {
+  if (strlen(value) >= PROPERTY_VALUE_MAX) return -1;
+  mkdir(platform::DevicePath("/dev").c_str(), 0755);
+  mkdir(platform::DevicePath("/dev/__properties__").c_str(), 0755);
+  std::ofstream file(PropertyPath(key));
+  file << value << std::flush;
+  return file ? 0 : -1;
+}
+
+int socket_local_client(const char* name, int name_space, int type) {
+  return LocalSocket(name, name_space, type, [](int fd, const sockaddr_un& address, socklen_t length) {
+    return connect(fd, reinterpret_cast<const sockaddr*>(&address), length);
+  });
+}
+
+int socket_local_server(const char* name, int name_space, int type) {
+  return LocalSocket(name, name_space, type, [&](int fd, const sockaddr_un& address, socklen_t length) {
+    if (name_space != ANDROID_SOCKET_NAMESPACE_ABSTRACT) unlink(address.sun_path);
+    if (bind(fd, reinterpret_cast<const sockaddr*>(&address), length) != 0) return -1;
+    return type == SOCK_STREAM ? listen(fd, 4) : 0;
+  });
+}
+
+int android_reboot(unsigned int command, int, const char* argument) {
+  std::ofstream file(platform::DevicePath("/dev/__reboot__"));
+  file << std::hex << command << " " << (argument ? argument : "") << std::flush;
+  return file ? 0 : -1;
+}

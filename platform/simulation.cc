@@ -1,0 +1,96 @@
+#include "platform/simulation.h"
+
+#include <dlfcn.h>
+#include <errno.h>
+#include <limits.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <map>
+#include <mutex>
+
+#include "platform/device.h"
+
+namespace {
+
+struct Simulation {
+  std::mutex mutex;
+  std::string root;
+  platform::DriverRequestHandler handler;
+  std::map<std::string, std::string> handset_names;  // real path of a device -> the name it was opened by
+};
+
+platform::DriverRequestHandler HandlerOfTheEnvironment() {
+  const char* library = getenv("HANDSET_DRIVERS");
+  if (!library) return {};
+  void* handle = dlopen(library, RTLD_NOW);
+  if (!handle) {
+    fprintf(stderr, "HANDSET_DRIVERS: %s\n", dlerror());
+    abort();
+  }
+  const auto answer = reinterpret_cast<decltype(&handset_driver_request)>(dlsym(handle, "handset_driver_request"));
+  return [answer](const std::string& path, int fd, unsigned long request, void* argument) {
+    return answer(path.c_str(), fd, request, argument);
+  };
+}
+
+// Never destroyed: other threads may use devices until the process ends.
+Simulation& TheSimulation() {
+  static Simulation* simulation = [] {
+    auto* made = new Simulation;
+    if (const char* root = getenv("HANDSET_ROOT")) made->root = root;
+    made->handler = HandlerOfTheEnvironment();
+    return made;
+  }();
+  return *simulation;
+}
+
+std::string RealPath(const std::string& path) {
+  char real[PATH_MAX];
+  return realpath(path.c_str(), real) ? real : path;
+}
+
+}  // namespace
+
+void platform::SetHandsetRoot(const std::string& folder) {
+  Simulation& simulation = TheSimulation();
+  std::lock_guard<std::mutex> lock(simulation.mutex);
+  simulation.root = folder;
+  simulation.handset_names.clear();
+}
+
+void platform::SetDriverRequestHandler(DriverRequestHandler handler) {
+  Simulation& simulation = TheSimulation();
+  std::lock_guard<std::mutex> lock(simulation.mutex);
+  simulation.handler = std::move(handler);
+}
+
+std::string platform::DevicePath(const std::string& path) {
+  Simulation& simulation = TheSimulation();
+  std::lock_guard<std::mutex> lock(simulation.mutex);
+  if (simulation.root.empty() || path.empty() || path[0] != '/') return path;
+  const std::string here = simulation.root + path;
+  simulation.handset_names[RealPath(here)] = path;
+  return here;
+}
+
+int platform::DeviceRequest(int fd, unsigned long request, void* argument) {
+  Simulation& simulation = TheSimulation();
+  DriverRequestHandler handler;
+  std::string path = RealPath("/proc/self/fd/" + std::to_string(fd));
+  {
+    std::lock_guard<std::mutex> lock(simulation.mutex);
+    handler = simulation.handler;
+    const auto name = simulation.handset_names.find(path);
+    if (name != simulation.handset_names.end()) path = name->second;
+  }
+  const int result = handler ? handler(path, fd, request, argument) : -ENOTTY;
+  if (result >= 0) return result;
+  errno = -result;
+  return -1;
+}
+
+int platform::DeviceRequest(int fd, unsigned long request, unsigned long argument) {
+  return DeviceRequest(fd, request, reinterpret_cast<void*>(argument));
+}
