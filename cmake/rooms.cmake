@@ -6,6 +6,9 @@ include_directories(${CMAKE_SOURCE_DIR})
 file(GLOB java_homes /usr/lib/jvm/java-17-openjdk-*)
 find_path(JNI_INCLUDE jni.h PATHS ${java_homes} PATH_SUFFIXES include NO_DEFAULT_PATH NO_CMAKE_FIND_ROOT_PATH REQUIRED)
 
+add_custom_target(deliverables)  # all that ships
+add_custom_target(thread_tests)  # the tests that also run under the thread sanitizer
+
 # room(NAME [USES library...] [TEST_USES library...] [THREAD_TESTS])
 #   NAME          the library; the test program is NAME_test, labelled with the folder's path
 #   USES          what the library builds on, passed on to whoever uses it
@@ -34,7 +37,7 @@ function(room name)
     room_test(${name}_test COMMAND ${name}_test)
     if(ARG_THREAD_TESTS)
       set_property(TEST ${name}_test APPEND PROPERTY LABELS threads)
-      set_property(GLOBAL APPEND PROPERTY THREAD_TESTS ${name}_test)
+      add_dependencies(thread_tests ${name}_test)
     endif()
   endif()
   foreach(benchmark IN LISTS benchmarks)
@@ -71,7 +74,8 @@ function(library_deliverable name part)
     set_target_properties(${name} PROPERTIES PREFIX "")
     target_link_options(${name} PRIVATE -Wl,-z,defs)
     link_rooms(${name} ${rooms})
-    set_property(GLOBAL APPEND PROPERTY DELIVERABLE_LIBRARIES ${name})
+    install(TARGETS ${name} LIBRARY DESTINATION lib COMPONENT deliverables)
+    add_dependencies(deliverables ${name})
   endif()
 endfunction()
 
@@ -86,6 +90,7 @@ function(program_deliverable name)
       target_compile_definitions(${name}_room_test PRIVATE PROGRAM="$<TARGET_FILE:${name}>")
       add_dependencies(${name}_room_test ${name})
     endif()
-    set_property(GLOBAL APPEND PROPERTY DELIVERABLE_PROGRAMS ${name})
+    install(TARGETS ${name} RUNTIME DESTINATION bin COMPONENT deliverables)
+    add_dependencies(deliverables ${name})
   endif()
 endfunction()

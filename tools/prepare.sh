@@ -1,0 +1,41 @@
+# Sourced by ./run and ./test: goes to the repository's folder, installs the packages that are missing, and gives `build`.
+
+set -eu -o pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+fail() {
+  echo "$0: $*" >&2
+  exit 1
+}
+
+install_missing_packages() {
+  local wanted missing=()
+  wanted=$(grep -v '^#' tools/packages.txt)
+  for package in $wanted; do
+    dpkg-query -W -f='${db:Status-Status}\n' "$package" 2>/dev/null | grep -qx installed || missing+=("$package")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+  [ "$(id -u)" -eq 0 ] || fail "these packages are missing; run this command once as root to install them: ${missing[*]}"
+  echo "Installing ${#missing[@]} packages"
+  dpkg --add-architecture armhf
+  export DEBIAN_FRONTEND=noninteractive
+  { apt-get update -q && apt-get install -q -y --no-install-recommends "${missing[@]}"; } </dev/null >install.log 2>&1 ||
+    { tail -n 20 install.log >&2; fail "the packages could not be installed (install.log has the whole story)"; }
+  rm -f install.log
+}
+
+# build PRESET [TARGET...]
+build() {
+  local preset=$1
+  shift
+  echo "Building: $preset"
+  mkdir -p build
+  { cmake --preset "$preset" && cmake --build "build/$preset" --target "${@:-all}"; } >"build/$preset.log" 2>&1 ||
+    { grep -m 20 -A 8 -E 'error|Error|FAILED' "build/$preset.log" >&2 || tail -n 30 "build/$preset.log" >&2
+      fail "the $preset build failed (build/$preset.log has the whole story)"; }
+}
+
+# Another clone's compilations are as good as this one's.
+export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1
+
+install_missing_packages
