@@ -1,0 +1,94 @@
+#include "foundation/ebs/Fields.h"
+
+#include <cctype>
+#include <utility>
+
+#include "foundation/ebs/Version.h"
+
+namespace {
+
+// A literal as readers ask for it: without the blanks and line ends around it.
+std::string trimmed(const char* literalA) {
+  const std::string literal = literalA;
+  const size_t first = literal.find_first_not_of(" \n");
+  if (first == std::string::npos) return {};
+  return literal.substr(first, literal.find_last_not_of(" \n") + 1 - first);
+}
+
+}  // namespace
+
+void ebs_Fields::version(int32 versionA, const ebs_ClassId& cidA, bool withoutNameA) {
+  if (writing()) {
+    ebs_writeVersion(out(), cidA, versionA, withoutNameA);
+    versionE = versionA;
+  } else {
+    versionE = ebs_version(in(), cidA, versionA, withoutNameA);
+  }
+}
+
+ebs_Fields& ebs_Fields::text(const char* literalA) {
+  if (!isText()) return *this;
+  if (writing()) {
+    out() << literalA;
+  } else if (const std::string literal = trimmed(literalA); !literal.empty()) {
+    in().expect(literal.c_str());
+  }
+  return *this;
+}
+
+bool ebs_Fields::begin(const char* labelA, int32 sinceA, bool optionalA) {
+  if (writing()) {
+    text(labelA);
+    return true;
+  }
+  if (isText()) {
+    if (keyedE) return takeKey(trimmed(labelA));
+    if (optionalA) return in().check(trimmed(labelA).c_str());
+  }
+  if (versionE < sinceA) return false;
+  text(labelA);
+  return true;
+}
+
+// Between braces a label is the words before its "=". The words may also begin a longer label.
+bool ebs_Fields::takeKey(const std::string& labelA) {
+  const std::string words = trimmed(labelA.substr(0, labelA.find_last_of('=')).c_str());
+  in().skipWhiteSpace();
+  const esm_InStream::Mark mark = in().mark();
+  if (!in().check(words.c_str())) return false;
+  in().skipWhiteSpace();
+  if (std::isalpha(in().peek())) {
+    in().reset(mark);
+    return false;
+  }
+  in().expect("=");
+  return true;
+}
+
+void ebs_Fields::block(const std::function<void()>& listA) {
+  if (!isText()) {
+    listA();
+  } else if (writing()) {
+    out() << "{\n";
+    out().incIndent();
+    listA();
+    out().decIndent();
+    out() << "}\n";
+  } else {
+    in().expect("{");
+    const bool outerKeyed = std::exchange(keyedE, true);
+    while (!in().check("}")) {
+      const int64 position = in().tellg();
+      listA();
+      if (in().tellg() == position) in().error("'}' expected");
+    }
+    keyedE = outerKeyed;
+  }
+}
+
+int32 ebs_Fields::count(const char* labelA, int32 countA, int64 elementSizeA) {
+  text(labelA);
+  if (reading()) return in().readCount(elementSizeA);
+  out() << countA;
+  return countA;
+}

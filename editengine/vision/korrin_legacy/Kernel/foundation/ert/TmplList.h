@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "foundation/ert/Types.h"
+
+// A list whose elements keep their addresses while others are added and removed. Indices are not checked, except by
+// remove.
+template <class Type>
+class ert_TmplList {
+ public:
+  ert_TmplList() = default;
+  ert_TmplList(const ert_TmplList& listA) { *this = listA; }
+  ert_TmplList(ert_TmplList&&) noexcept = default;
+  ert_TmplList& operator=(const ert_TmplList& listA) {
+    if (this != &listA) {
+      resize(listA.size());
+      for (int32 i = 0; i < size(); ++i) (*this)[i] = listA[i];
+    }
+    return *this;
+  }
+  ert_TmplList& operator=(ert_TmplList&&) noexcept = default;
+
+  int32 size() const { return static_cast<int32>(elementsE.size()); }
+  Type& operator[](int32 indexA) { return *elementsE[indexA]; }
+  const Type& operator[](int32 indexA) const { return *elementsE[indexA]; }
+
+  // A new element in front of the one at indexA; at size() it is the last.
+  Type& insert(int32 indexA, Type valueA = Type()) {
+    return **elementsE.insert(elementsE.begin() + indexA, std::make_unique<Type>(std::move(valueA)));
+  }
+  Type& append(Type valueA = Type()) { return insert(size(), std::move(valueA)); }
+
+  // An index outside the list changes nothing.
+  void remove(int32 indexA) {
+    if (indexA >= 0 && indexA < size()) elementsE.erase(elementsE.begin() + indexA);
+  }
+  void removeLast() { remove(size() - 1); }
+  void clear() { elementsE.clear(); }
+
+  // Appends empty elements or removes the last ones.
+  void resize(int32 sizeA) {
+    while (size() > sizeA) removeLast();
+    while (size() < sizeA) append();
+  }
+
+ private:
+  std::vector<std::unique_ptr<Type>> elementsE;
+};
