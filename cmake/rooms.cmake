@@ -54,26 +54,17 @@ function(room_test name)
   set_tests_properties(${name} PROPERTIES LABELS ${label} TIMEOUT 900)
 endfunction()
 
-# The deliverables are linked by the part's own CMakeLists.txt, after its rooms. Every object of a room goes in, used or
-# not: natives are found by name only.
-function(link_rooms target)
-  set(rooms ${ARGN})
-  foreach(room IN LISTS rooms)
-    target_link_libraries(${target} PRIVATE ${room})
-  endforeach()
-  list(JOIN rooms "," list)
-  set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,${list}")
-endfunction()
-
 # library_deliverable(NAME PART): the shared library NAME.so of every room in the folder PART; none while it has no code.
+# The part's own CMakeLists.txt calls it after its rooms. Every object of a room goes in, used or not: natives are found
+# by name only. The rooms themselves are linked for the sake of what they build on.
 function(library_deliverable name part)
   get_property(rooms GLOBAL PROPERTY ROOMS_OF_${part})
   if(rooms)
-    file(GENERATE OUTPUT ${name}.cc CONTENT "")  # CMake wants a source; the rooms bring the code
-    add_library(${name} SHARED ${CMAKE_CURRENT_BINARY_DIR}/${name}.cc)
-    set_target_properties(${name} PROPERTIES PREFIX "")
+    list(TRANSFORM rooms REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>" OUTPUT_VARIABLE objects)
+    add_library(${name} SHARED ${objects})
+    set_target_properties(${name} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
+    target_link_libraries(${name} PRIVATE ${rooms})
     target_link_options(${name} PRIVATE -Wl,-z,defs)
-    link_rooms(${name} ${rooms})
     install(TARGETS ${name} LIBRARY DESTINATION lib COMPONENT deliverables)
     add_dependencies(deliverables ${name})
   endif()
@@ -93,4 +84,13 @@ function(program_deliverable name)
     install(TARGETS ${name} RUNTIME DESTINATION bin COMPONENT deliverables)
     add_dependencies(deliverables ${name})
   endif()
+endfunction()
+
+# program_drivers(NAME source...): the shared library that answers the driver requests of the program NAME in its tests,
+# which find it as DRIVERS (platform/testing/handset.h). Its sources are in a folder below the program's.
+function(program_drivers name)
+  add_library(${name}_drivers SHARED ${ARGN})
+  target_link_libraries(${name}_drivers PRIVATE device)
+  target_compile_definitions(${name}_room_test PRIVATE DRIVERS="$<TARGET_FILE:${name}_drivers>")
+  add_dependencies(${name}_room_test ${name}_drivers)
 endfunction()

@@ -39,7 +39,10 @@ platform::DriverRequestHandler HandlerOfTheEnvironment() {
 Simulation& TheSimulation() {
   static Simulation* simulation = [] {
     auto* made = new Simulation;
-    if (const char* root = getenv("HANDSET_ROOT")) made->root = root;
+    if (const char* root = getenv("HANDSET_ROOT")) {
+      made->root = root;
+      unsetenv("LD_PRELOAD");  // what a started program starts is this machine's own: a shell, a tool
+    }
     made->handler = HandlerOfTheEnvironment();
     return made;
   }();

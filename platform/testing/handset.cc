@@ -64,7 +64,7 @@ pid_t Handset::Start(const std::string& program, const std::vector<std::string>&
                      const std::vector<std::string>& environment) {
   // The emulator keeps its own libraries apart from the program's.
   std::vector<std::string> command;
-  const std::string preload = std::string("LD_PRELOAD=") + SIMULATION;
+  const std::string preload = std::string("LD_PRELOAD=") + SIMULATION + (drivers.empty() ? "" : ":" + drivers);
   if (*EMULATOR) command = {EMULATOR, "-E", preload};
   command.push_back(program);
   command.insert(command.end(), arguments.begin(), arguments.end());

@@ -30,7 +30,8 @@ class Handset {
   int MakeTerminal(const std::string& path) const;
 
   // Starts a shipped program, with `drivers` (a shared library, see platform/simulation.h) answering its driver requests.
-  // Its standard output and error go to one file. "NAME=value" strings in `environment` are added to this process's own.
+  // That library is preloaded: it may stand in front of system calls too. The program's standard output and error go to
+  // one file. "NAME=value" strings in `environment` are added to this process's own.
   pid_t Start(const std::string& program, const std::vector<std::string>& arguments = {},
               const std::string& drivers = "", const std::vector<std::string>& environment = {});
   // What the program has printed so far.

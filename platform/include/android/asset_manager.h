@@ -20,7 +20,7 @@ enum {
 
 // Null when the application has no such asset.
 AAsset* AAssetManager_open(AAssetManager* manager, const char* name, int mode);
-// The whole asset, valid until it is closed; null when it cannot be read.
+// The whole asset, valid until it is closed; null when it is damaged (as a folder of that name is here).
 const void* AAsset_getBuffer(AAsset* asset);
 off_t AAsset_getLength(AAsset* asset);
 void AAsset_close(AAsset* asset);

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <pthread.h>
+
+#include "base/low_level_call_once.h"
+
+// The locks. Any thread may use them; a call that the platform refuses ends the process with a failed check.
+//
+// `Mutex` and `CondVar` make their platform object at the first use and need no code to run before it, so that a static
+// one serves the constructors of other static objects.
+
+class Mutex {
+ public:
+  constexpr Mutex() = default;
+  ~Mutex();
+  Mutex(const Mutex&) = delete;
+  Mutex& operator=(const Mutex&) = delete;
+
+  void Lock();
+  void Unlock();
+
+ private:
+  friend class CondVar;
+  void EnsureCreated();
+  void Create();
+
+  OnceWord once_{0};
+  pthread_mutex_t pthread_mutex_{};
+};
+
+class CondVar {
+ public:
+  constexpr CondVar() = default;
+  ~CondVar();
+  CondVar(const CondVar&) = delete;
+  CondVar& operator=(const CondVar&) = delete;
+
+  // Wakes every waiter.
+  void SignalAll();
+  // Releases `mu` while it waits and holds it again on return. May return without a signal: wait in a loop.
+  void Wait(Mutex* mu);
+
+ private:
+  void EnsureCreated();
+  void Create();
+
+  OnceWord once_{0};
+  pthread_cond_t cv_{};
+};
+
+// Many readers or one writer.
+class RWMutex {
+ public:
+  RWMutex();
+  ~RWMutex();
+  RWMutex(const RWMutex&) = delete;
+  RWMutex& operator=(const RWMutex&) = delete;
+
+  void ReaderLock();
+  void ReaderUnlock();
+  void WriterLock();
+  void WriterUnlock();
+
+ private:
+  pthread_rwlock_t mutex_;
+};
+
+// Each holds its lock as long as it lives.
+
+class MutexLock {
+ public:
+  explicit MutexLock(Mutex* mutex) : mutex_(mutex) { mutex_->Lock(); }
+  ~MutexLock() { mutex_->Unlock(); }
+  MutexLock(const MutexLock&) = delete;
+  MutexLock& operator=(const MutexLock&) = delete;
+
+ private:
+  Mutex* const mutex_;
+};
+
+class ReaderMutexLock {
+ public:
+  explicit ReaderMutexLock(RWMutex* mutex) : mutex_(mutex) { mutex_->ReaderLock(); }
+  ~ReaderMutexLock() { mutex_->ReaderUnlock(); }
+  ReaderMutexLock(const ReaderMutexLock&) = delete;
+  ReaderMutexLock& operator=(const ReaderMutexLock&) = delete;
+
+ private:
+  RWMutex* const mutex_;
+};
+
+class WriterMutexLock {
+ public:
+  explicit WriterMutexLock(RWMutex* mutex) : mutex_(mutex) { mutex_->WriterLock(); }
+  ~WriterMutexLock() { mutex_->WriterUnlock(); }
+  WriterMutexLock(const WriterMutexLock&) = delete;
+  WriterMutexLock& operator=(const WriterMutexLock&) = delete;
+
+ private:
+  RWMutex* const mutex_;
+};

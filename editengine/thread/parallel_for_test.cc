@@ -1,0 +1,82 @@
+#include "thread/parallel_for.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <vector>
+
+extern std::atomic<int> g_threads_left;  // thread_pool_test.cc
+
+namespace {
+
+// Before the first loop of this process.
+const int kSet = setenv("HL_NUM_THREADS", "3", 1);
+
+TEST(ParallelForTest, RunsEachIndexOnceAlsoInALoopWithinALoop) {
+  constexpr int kOuter = 7, kInner = 1000;
+  std::vector<int> runs(kOuter * kInner);
+  std::mutex mutex;
+  std::set<std::thread::id> threads;
+  for (int repeat = 0; repeat < 20; ++repeat) {
+    const int status = ParallelFor(3, kOuter, [&](int outer) {
+      return ParallelFor(0, kInner, [&](int inner) {
+        ++runs[(outer - 3) * kInner + inner];
+        const std::lock_guard<std::mutex> lock(mutex);
+        threads.insert(std::this_thread::get_id());
+      });
+    });
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(runs, std::vector<int>(kOuter * kInner, 20));
+  EXPECT_LE(threads.size(), 3u);
+  EXPECT_GT(threads.size(), 1u);
+}
+
+TEST(ParallelForTest, ServesSeveralThreadsAtOnce) {
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([] {
+      std::vector<int> squares(500);
+      ParallelFor(0, squares.size(), [&](int i) { squares[i] = i * i; });
+      for (int i = 0; i < 500; ++i) EXPECT_EQ(squares[i], i * i);
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+}
+
+TEST(ParallelForTest, RunsTheRestAfterAFailureAndReturnsItsStatus) {
+  std::vector<int> runs(10);
+  const auto task = [&](int i) {
+    ++runs[i];
+    if (i == 3) usleep(50'000);  // the last to finish
+    return i == 3 || i == 5 ? -i : 0;
+  };
+  EXPECT_EQ(ParallelFor(0, 10, task), -3);
+  EXPECT_EQ(runs, std::vector<int>(10, 1));
+  EXPECT_EQ(ParallelFor(0, 0, task), 0);
+}
+
+// In a process of its own, which has not run a loop yet: how many threads the first one starts.
+[[noreturn]] void ExitWithNumberOfNewThreads(const char* setting) {
+  setenv("HL_NUM_THREADS", setting, 1);
+  const int before = g_threads_left;
+  ParallelFor(0, 100, [](int) {});
+  _exit(before - g_threads_left);
+}
+
+TEST(ParallelForDeathTest, TakesTheNumberOfThreadsFromTheEnvironment) {
+  const struct {
+    const char* setting;
+    int new_threads;
+  } cases[] = {{"0", 0}, {"many", 0}, {"5", 4}, {"100", 63}};
+  for (const auto& c : cases) {
+    EXPECT_EXIT(ExitWithNumberOfNewThreads(c.setting), testing::ExitedWithCode(c.new_threads), "") << c.setting;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+#include "util/android_bitmap.h"
+
+#include <android/bitmap.h>
+
+#include "base/log_message.h"
+
+namespace lumora_editing_mobile_jni_util {
+namespace {
+
+buffer_t ChunkyView(void* pixels, const AndroidBitmapInfo& info, int channels) {
+  const int width = info.width, height = info.height;
+  buffer_t view = MakeBuffer(static_cast<uint8_t*>(pixels), {width, height, channels}, {2, 0, 1});
+  view.stride[1] = info.stride;
+  return view;
+}
+
+jobject CreateBitmap(JNIEnv* env, int width, int height) {
+  const jclass config_class = env->FindClass("android/graphics/Bitmap$Config");
+  const jclass bitmap_class = config_class ? env->FindClass("android/graphics/Bitmap") : nullptr;
+  if (!bitmap_class) return nullptr;
+  const jfieldID argb = env->GetStaticFieldID(config_class, "ARGB_8888", "Landroid/graphics/Bitmap$Config;");
+  const jmethodID create = env->GetStaticMethodID(bitmap_class, "createBitmap",
+                                                  "(IILandroid/graphics/Bitmap$Config;)Landroid/graphics/Bitmap;");
+  return env->CallStaticObjectMethod(bitmap_class, create, width, height,
+                                     env->GetStaticObjectField(config_class, argb));
+}
+
+bool FillBitmap(JNIEnv* env, jobject bitmap, const buffer_t& image) {
+  AndroidBitmapInfo info;
+  void* pixels = nullptr;
+  if (AndroidBitmap_getInfo(env, bitmap, &info) != 0 || AndroidBitmap_lockPixels(env, bitmap, &pixels) != 0) {
+    return false;
+  }
+  buffer_t view = ChunkyView(pixels, info, 4);
+  const bool copied = CopyBufferContents(&image, &view);
+  if (image.extent[2] == 3) {
+    for (int y = 0; y < view.extent[1]; ++y) {
+      uint8_t* alpha = ElementAt<uint8_t>(view, 0, y, 3);
+      for (int x = 0; x < view.extent[0]; ++x) alpha[4 * x] = 255;
+    }
+  }
+  AndroidBitmap_unlockPixels(env, bitmap);
+  return copied;
+}
+
+}  // namespace
+
+PixelBytesAndroidBitmap::PixelBytesAndroidBitmap(JNIEnv* env, jobject bitmap) : env_(env) {
+  AndroidBitmapInfo info;
+  if (AndroidBitmap_getInfo(env, bitmap, &info) != 0) {
+    LOG(ERROR) << "AndroidBitmap_getInfo failed.";
+    return;
+  }
+  if (info.format != ANDROID_BITMAP_FORMAT_RGBA_8888 && info.format != ANDROID_BITMAP_FORMAT_A_8) {
+    LOG(ERROR) << "Unsupported image format.";
+    return;
+  }
+  const int channels = info.format == ANDROID_BITMAP_FORMAT_RGBA_8888 ? 4 : 1;
+  if (info.stride != uint64_t{info.width} * channels) {
+    LOG(ERROR) << "Unsupported image layout.";
+    return;
+  }
+  bitmap_ = env->NewGlobalRef(bitmap);
+  void* pixels = nullptr;
+  if (AndroidBitmap_lockPixels(env, bitmap_, &pixels) != 0) {
+    LOG(ERROR) << "AndroidBitmap_lockPixels failed.";
+    env->DeleteGlobalRef(bitmap_);
+    bitmap_ = nullptr;
+    return;
+  }
+  view_ = ChunkyView(pixels, info, channels);
+}
+
+PixelBytesAndroidBitmap::~PixelBytesAndroidBitmap() {
+  if (!bitmap_) return;
+  AndroidBitmap_unlockPixels(env_, bitmap_);
+  env_->DeleteGlobalRef(bitmap_);
+}
+
+jobject NewJavaBitmapFromBuffer(JNIEnv* env, const buffer_t* image) {
+  jobject bitmap = nullptr;
+  if (env->PushLocalFrame(8) == 0) {
+    bitmap = CreateBitmap(env, image->extent[0], image->extent[1]);
+    if (env->ExceptionCheck() || !FillBitmap(env, bitmap, *image)) bitmap = nullptr;
+    bitmap = env->PopLocalFrame(bitmap);
+  }
+  env->ExceptionClear();
+  if (!bitmap) LOG(ERROR) << "Cannot make a Java bitmap of the image.";
+  return bitmap;
+}
+
+}  // namespace lumora_editing_mobile_jni_util

@@ -1,0 +1,120 @@
+#include "util/pipeline.h"
+
+#include <android/log.h>
+#include <gmock/gmock.h>
+#include <math.h>
+#include <string.h>
+
+#include <functional>
+
+#include "platform/log_lines.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// A pipeline with one check of every kind.
+struct Call {
+  buffer_t input, result;
+  float strength = 0.5f;
+  int count = 0;
+  buffer_t* result_pointer = &result;
+
+  int Run() {
+    if (const int status = CheckNotNull({{"input", &input}, {"result", result_pointer}})) return status;
+    const Range x = RangeOf(result, 0).AtLeast(8), y = RangeOf(result, 1);
+    const auto status = CheckArguments(
+        {{BufferArgument::kOutput, "result", &result, kUint8, {x, y, {0, 1}}, {Stride(0, 1)}, {{"c", 2, {0, 1}}}},
+         {BufferArgument::kInput, "input", &input, kFloat32, {x, y}, {Stride(0, 1), Min(1, 0)}}},
+        {{"strength", strength, 0, 2}, {"count", count, 0}});
+    return status.value_or(1);  // 1: would go on
+  }
+};
+
+Call GoodCall() {
+  static uint8_t pixels[4 * 10 * 5 * 2];
+  Call call;
+  call.input = MakeBuffer(reinterpret_cast<float*>(pixels), {10, 5}, {0, 1});
+  call.result = MakeBuffer(pixels, {10, 5, 2}, {0, 1, 2});
+  return call;
+}
+
+TEST(PipelineTest, ReportsTheFirstCheckThatFails) {
+  const struct {
+    std::function<void(Call*)> spoil;
+    int status;
+    const char* message;
+  } cases[] = {
+      {[](Call*) {}, 1, nullptr},
+      {[](Call* c) { c->result_pointer = nullptr; }, -12, "Buffer argument result is NULL"},
+      {[](Call* c) { c->input.elem_size = 1, c->result.stride[0] = 2; }, -3,
+       "Input buffer input has type float32 but elem_size of the buffer passed in is 1 instead of 4"},
+      {[](Call* c) { c->result.extent[0] = 7; }, -4,
+       "Output buffer result is accessed at -1, which is before the min (0) in dimension 0"},
+      {[](Call* c) { c->input.extent[1] = 4; }, -4,
+       "Input buffer input is accessed at 4, which is beyond the max (3) in dimension 1"},
+      {[](Call* c) { c->input.stride[0] = 3; }, -8, "Constraint violated: input.stride.0 (3) == 1 (1)"},
+      {[](Call* c) { c->input.stride[1] = 1 << 30; }, -5,
+       "Total allocation for buffer input is 5368709120, which exceeds the maximum size of 2147483647"},
+      {[](Call* c) { c->input.extent[0] = c->input.extent[1] = 1 << 16, c->input.stride[1] = 1; }, -6,
+       "Product of extents for buffer input is 4294967296, which exceeds the maximum size of 2147483647"},
+      {[](Call* c) { c->strength = 2.5f; }, -10, "Parameter strength is 2.5 but must be at most 2"},
+      {[](Call* c) { c->strength = NAN; }, -10, "Parameter strength is nan but must be at most 2"},
+      {[](Call* c) { c->strength = -0.1f, c->result.extent[2] = 3; }, -9,
+       "Parameter strength is -0.1 but must be at least 0"},
+      {[](Call* c) { c->count = -12345678; }, -9, "Parameter count is -12345678 but must be at least 0"},
+      {[](Call* c) { c->result.extent[2] = 3; }, -2,
+       "Bounds given for result in c (from 0 to 1) do not cover required region (from 0 to 2)"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.message);
+    Call call = GoodCall();
+    c.spoil(&call);
+    platform::TakeLogLines();
+    EXPECT_EQ(call.Run(), c.status);
+    const auto lines = platform::TakeLogLines();
+    ASSERT_EQ(lines.size(), c.message ? 1u : 0u);
+    if (!c.message) continue;
+    EXPECT_EQ(lines[0].text, std::string("Error: ") + c.message + "\n");
+    EXPECT_EQ(lines[0].tag, "pipeline");
+    EXPECT_EQ(lines[0].priority, ANDROID_LOG_ERROR);
+  }
+}
+
+TEST(PipelineTest, AnswersQuestionsWithTheRegionItTouches) {
+  Call call = GoodCall();
+  call.input = {};
+  call.result.extent[0] = 5;
+  EXPECT_EQ(call.Run(), 0);
+  EXPECT_THAT(call.input.min, ElementsAre(-3, 0, 0, 0));
+  EXPECT_THAT(call.input.extent, ElementsAre(8, 5, 0, 0));
+  EXPECT_THAT(call.input.stride, ElementsAre(1, 8, 0, 0));
+  EXPECT_EQ(call.input.elem_size, 4);
+  EXPECT_EQ(call.result.extent[0], 5);
+}
+
+TEST(PipelineTest, CountsItsAlignedMemory) {
+  void* blocks[20];
+  for (size_t i = 0; i < 20; ++i) {
+    blocks[i] = pipeline_malloc(nullptr, i * 100);
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(blocks[i]) % 32, 0u);
+    memset(blocks[i], 1, i * 100);
+  }
+  EXPECT_EQ(PipelineBytesInUse(), 19'000u);
+  for (void* block : blocks) pipeline_free(nullptr, block);
+  pipeline_free(nullptr, nullptr);
+  EXPECT_EQ(pipeline_malloc(nullptr, SIZE_MAX), nullptr);
+  EXPECT_EQ(PipelineBytesInUse(), 0u);
+  EXPECT_GE(PipelineBytesAtPeak(), 19'000u);
+
+  Scratch<float> scratch;
+  platform::TakeLogLines();
+  EXPECT_EQ(scratch.Allocate("gabor_response", 1 << 29), kAllocationTooLarge);
+  EXPECT_EQ(platform::TakeLogLines()[0].text,
+            "Error: Total allocation for buffer gabor_response is 2147483648, which exceeds the maximum size of "
+            "2147483647\n");
+  EXPECT_EQ(scratch.Allocate("gabor_response", 100), 0);
+  scratch[99] = 1;
+}
+
+}  // namespace
