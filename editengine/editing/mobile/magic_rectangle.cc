@@ -1,0 +1,243 @@
+#include "editing/mobile/magic_rectangle.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/saturating_int.h"
+#include "editing/mobile/almost_equal.h"
+
+namespace lumora_editing_mobile {
+namespace {
+
+constexpr double kQuarterTurn = 1.5707963267948966;
+
+// The rectangle that two opposite corners span.
+CropRect Span(Point2f a, Point2f b) {
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+// The corners of a crop on the photo as it was before the enlargement, turned as the frame is.
+Quad WithoutZoom(const CropRect& crop, float straighten_angle, float rotate_angle, float width, float height) {
+  const float frame_height = FrameHeight(rotate_angle, width, height);
+  const float zoom = StraightenZoomFactor(width, height, straighten_angle);
+  const float middle = frame_height * 0.5f;
+  Quad corners = RectCorners({crop.left, crop.top * frame_height, crop.right, crop.bottom * frame_height});
+  for (Point2f& corner : corners) {
+    corner.x = (corner.x - 0.5f) / zoom + 0.5f;
+    corner.y = ((corner.y - middle) / zoom + middle) / frame_height;
+  }
+  return corners;
+}
+
+// Coordinates with the origin at the centre, in units of the image's height.
+CropRect ToCentered(const CropRect& rect, float aspect) {
+  return {(rect.left - 0.5f) * aspect, rect.top - 0.5f, (rect.right - 0.5f) * aspect, rect.bottom - 0.5f};
+}
+
+CropRect FromCentered(const CropRect& rect, float aspect) {
+  return {rect.left / aspect + 0.5f, rect.top + 0.5f, rect.right / aspect + 0.5f, rect.bottom + 0.5f};
+}
+
+// The outline of the photo in these coordinates, `zoom` times as large and turned.
+Quad CenteredPhoto(float aspect, float zoom, float angle) {
+  const float x = 0.5f * aspect * zoom, y = 0.5f * zoom;
+  return RotateQuad(RectCorners({-x, -y, x, y}), angle, {});
+}
+
+Point2f CenterOf(const CropRect& rect) {
+  return {rect.left + (rect.right - rect.left) * 0.5f, rect.top + (rect.bottom - rect.top) * 0.5f};
+}
+
+CropRect ResizeToAspectKeepingArea(const CropRect& rect, float image_aspect, float aspect) {
+  const float width = rect.right - rect.left, height = rect.bottom - rect.top;
+  if (AlmostEqual(width * image_aspect / height, aspect)) return rect;
+  const float area = width * height * image_aspect;
+  const float x = std::sqrt(area * aspect) / image_aspect * 0.5f, y = std::sqrt(area / aspect) * 0.5f;
+  const Point2f center = CenterOf(rect);
+  return {center.x - x, center.y - y, center.x + x, center.y + y};
+}
+
+// Where a stretch of this size begins that lies between 0 and 1 as close round the centre as it can.
+float ClampStart(float center, float size) {
+  const float start = center - size * 0.5f;
+  if (AlmostEqual(start, 0) || !(start > 0)) return 0;
+  return start + size <= 1 ? start : 1 - size;
+}
+
+// Shrinks a rectangle toward a point inside the outline until none of its corners lies beyond an edge.
+CropRect ScaleTowardAnchorToFit(Point2f anchor, const CropRect& rect, const Quad& outline) {
+  Quad corners = RectCorners(rect);
+  float factor = 1;
+  for (const Point2f& corner : corners) factor = std::min(factor, WayInside(outline, anchor, corner));
+  corners = ScaleQuad(corners, factor, anchor);
+  return {corners[0].x, corners[0].y, corners[2].x, corners[2].y};
+}
+
+}  // namespace
+
+bool IsSideways(float rotate_angle) {
+  const int turns = SaturatingInt(rotate_angle / kQuarterTurn + 0.5);
+  return turns == 1 || turns == 3;
+}
+
+float FrameHeight(float rotate_angle, float width, float height) {
+  return IsSideways(rotate_angle) ? width / height : height / width;
+}
+
+float StraightenZoomFactor(float width, float height, float angle) {
+  const float ratio = std::max(height / width, width / height);
+  const auto zoom = [ratio](float a) { return std::cos(a) + std::sin(a) * ratio; };
+  angle = std::fabs(angle);
+  if (angle <= 0.7853982f) return zoom(angle);
+  // Beyond an eighth of a turn the factor goes on as the mirror image of its way up to there.
+  const float at_eighth = static_cast<float>((ratio + 1) * 1.4142135623730951 * 0.5);
+  return 2 * at_eighth - zoom(1.5707964f - angle);
+}
+
+CropRect EditListCropToPipelineCrop(const CropRect& crop, float straighten_angle, float rotate_angle, float width,
+                                    float height) {
+  const float frame_height = FrameHeight(rotate_angle, width, height);
+  Quad corners = RotateQuad(RectCorners(crop), rotate_angle, {0.5f, 0.5f});
+  for (Point2f& corner : corners) corner.y *= frame_height;
+  corners = ScaleQuad(corners, StraightenZoomFactor(width, height, straighten_angle), {0.5f, frame_height * 0.5f});
+  CropRect result = Span(corners[0], corners[2]);
+  result.top /= frame_height;
+  result.bottom /= frame_height;
+  return result;
+}
+
+CropRect PipelineCropToEditListCrop(const CropRect& crop, float straighten_angle, float rotate_angle, float width,
+                                    float height) {
+  const Quad corners =
+      RotateQuad(WithoutZoom(crop, straighten_angle, rotate_angle, width, height), -rotate_angle, {0.5f, 0.5f});
+  return Span(corners[0], corners[2]);
+}
+
+CropRect GetUserFriendlyCropCoordinates(const CropRect& crop, float straighten_angle, float rotate_angle, float width,
+                                        float height) {
+  const Quad corners = WithoutZoom(crop, straighten_angle, rotate_angle, width, height);
+  return Span(corners[0], corners[2]);
+}
+
+bool SnapToTargetValues(bool has_targets, const CropRect& targets, CropRect* crop) {
+  const CropRect whole;
+  for (float CropRect::*edge : {&CropRect::left, &CropRect::top, &CropRect::right, &CropRect::bottom}) {
+    float& value = crop->*edge;
+    if (has_targets && AlmostEqual(value, targets.*edge)) {
+      value = targets.*edge;
+    } else if (AlmostEqual(value, whole.*edge)) {
+      value = whole.*edge;
+    }
+  }
+  return *crop != whole;
+}
+
+CropRect FollowCrop(float rotate_angle, float old_angle, float new_angle, int width, int height, const CropRect& crop) {
+  const float frame_height = FrameHeight(rotate_angle, width, height);
+  const CropRect rect{crop.left, crop.top * frame_height, crop.right, crop.bottom * frame_height};
+  const Point2f frame_center{0.5f, frame_height * 0.5f};
+  const float zoom = StraightenZoomFactor(width, height, new_angle) / StraightenZoomFactor(width, height, old_angle);
+  // Turned back about its own centre first, the crop stays upright while its centre goes with the photo.
+  Quad corners = RotateQuad(RectCorners(rect), old_angle - new_angle, CenterOf(rect));
+  corners = ScaleQuad(RotateQuad(corners, new_angle - old_angle, frame_center), zoom, frame_center);
+  return {corners[0].x, corners[0].y / frame_height, corners[2].x, corners[2].y / frame_height};
+}
+
+CropRect FitAndRotateRect(float width, float height, float old_angle, float new_angle, const CropRect& crop) {
+  const float aspect = width / height;
+  const CropRect rect = ToCentered(crop, aspect);
+  const Point2f center = CenterOf(rect), moved = RotatePoint(center, new_angle - old_angle, {});
+  const float x = moved.x - center.x, y = moved.y - center.y;
+  const CropRect turned{rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
+  return FromCentered(ScaleTowardAnchorToFit(moved, turned, CenteredPhoto(aspect, 1, new_angle)), aspect);
+}
+
+CropRect ChangeToDesiredCropRect(float image_aspect, float rotate_angle, float straighten_angle, bool transpose_ratio,
+                                 float desired_aspect, const CropRect& crop) {
+  for (const float aspect : {image_aspect, desired_aspect}) {
+    if (AlmostEqual(aspect, 0) || aspect < 0) return crop;
+  }
+  const bool sideways = SaturatingInt(std::floor(rotate_angle / kQuarterTurn + 0.5)) % 2 != 0;
+  const bool portrait = sideways ? image_aspect > 1 : image_aspect < 1;
+  const bool flipped = !AlmostEqual(desired_aspect, 1) && (desired_aspect > 1) == portrait;
+  if (transpose_ratio != flipped) desired_aspect = 1 / desired_aspect;
+  if (sideways) image_aspect = 1 / image_aspect;
+
+  const bool spans_photo = AlmostEqual(crop.right - crop.left, 1) || AlmostEqual(crop.bottom - crop.top, 1);
+  if (!spans_photo || !AlmostEqual(straighten_angle, 0)) {
+    return ResizeToAspectKeepingArea(crop, image_aspect, desired_aspect);
+  }
+  const float width = std::min(desired_aspect / image_aspect, 1.0f);
+  const float height = std::min(image_aspect / desired_aspect, 1.0f);
+  const float left = ClampStart((crop.left + crop.right) * 0.5f, width);
+  const float top = ClampStart((crop.top + crop.bottom) * 0.5f, height);
+  return {left, top, left + width, top + height};
+}
+
+CropRect ResizeCropRectWithForcedAspectRatio(float forced_aspect, float rotate_angle, float straighten_angle, int width,
+                                             int height, const CropRect& previous, const CropRect& dragged) {
+  const float aspect = 1 / FrameHeight(rotate_angle, width, height);
+  if (IsSideways(rotate_angle) && !AlmostEqual(forced_aspect, 0)) forced_aspect = 1 / forced_aspect;
+
+  const CropRect from = ToCentered(previous, aspect);
+  CropRect to = ToCentered(dragged, aspect);
+  const float from_width = from.right - from.left, from_height = from.bottom - from.top;
+  const bool left = !AlmostEqual(from.left, to.left), top = !AlmostEqual(from.top, to.top);
+  const bool right = !AlmostEqual(from.right, to.right), bottom = !AlmostEqual(from.bottom, to.bottom);
+  if (!AlmostEqual(from_width / from_height, forced_aspect) || left + top + right + bottom != 1) return previous;
+
+  // The middle of the opposite edge stays where it is.
+  Point2f anchor = CenterOf(from);
+  if (left || right) {
+    anchor.x = left ? from.right : from.left;
+    const float growth = (to.right - to.left - from_width) / forced_aspect * 0.5f;
+    to.top -= growth;
+    to.bottom += growth;
+  } else {
+    anchor.y = top ? from.bottom : from.top;
+    const float growth = (to.bottom - to.top - from_height) * forced_aspect * 0.5f;
+    to.left -= growth;
+    to.right += growth;
+  }
+  const float zoom = StraightenZoomFactor(width, height, straighten_angle);
+  return FromCentered(ScaleTowardAnchorToFit(anchor, to, CenteredPhoto(aspect, zoom, straighten_angle)), aspect);
+}
+
+Quad RectCorners(const CropRect& rect) {
+  return {{{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}}};
+}
+
+Point2f RotatePoint(Point2f point, float angle, Point2f center) {
+  const float x = point.x - center.x, y = point.y - center.y;
+  const float cosine = std::cos(angle), sine = std::sin(angle);
+  return {x * cosine - y * sine + center.x, x * sine + y * cosine + center.y};
+}
+
+Quad RotateQuad(Quad quad, float angle, Point2f center) {
+  for (Point2f& point : quad) point = RotatePoint(point, angle, center);
+  return quad;
+}
+
+Quad ScaleQuad(Quad quad, float factor, Point2f center) {
+  for (Point2f& point : quad) {
+    point = {center.x + (point.x - center.x) * factor, center.y + (point.y - center.y) * factor};
+  }
+  return quad;
+}
+
+float Depth(const Quad& outline, int edge, Point2f point) {
+  const Point2f &a = outline[edge], &b = outline[(edge + 1) % 4];
+  const float x = b.x - a.x, y = b.y - a.y;
+  return (x * (point.y - a.y) - y * (point.x - a.x)) / std::hypot(x, y);
+}
+
+float WayInside(const Quad& outline, Point2f from, Point2f to) {
+  float way = 1;
+  for (int edge = 0; edge < 4; ++edge) {
+    const float start = Depth(outline, edge, from), end = Depth(outline, edge, to);
+    if (end < 0 && start > kParameterTolerance) way = std::min(way, start / (start - end));
+  }
+  return way;
+}
+
+}  // namespace lumora_editing_mobile
