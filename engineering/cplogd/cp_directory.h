@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engineering/cplogd/log_file.h"
+
+namespace cplogd {
+
+// The files of one CP in one log set, oldest first. Loop thread only.
+class CpDirectory {
+ public:
+  // `usage` as for LogFile.
+  CpDirectory(const std::string& set_path, std::string name, std::shared_ptr<uint64_t> usage);
+
+  const std::string& name() const { return name_; }
+  const std::string& path() const { return path_; }
+  bool empty() const { return files_.empty(); }
+
+  int create();  // makes the folder, or takes over one that is there: 0 or -1
+  int scan();    // lists what is on the disk: 0 or -1
+
+  // Open files; null on failure. A file of that name that nobody holds open is replaced.
+  std::shared_ptr<LogFile> create_log_file();
+  std::shared_ptr<LogFile> create_file(const std::string& name, FileType type);
+  void rotate_log_files();  // makes room for a new log file with the number 0
+
+  // Deletes closed files, the oldest first, until `wanted` bytes are free. The bytes freed.
+  uint64_t trim(uint64_t wanted);
+  // The same for a CP that is logging: its first log file, the version and I/Q files stay.
+  uint64_t trim_working_dir(uint64_t wanted);
+
+  // False when the file is not of this directory.
+  bool remove_file(const std::shared_ptr<LogFile>& file);   // deletes it
+  bool file_removed(const std::shared_ptr<LogFile>& file);  // it is gone from the disk
+  void forget_missing_files();
+
+ private:
+  template <typename Condition>
+  uint64_t remove_oldest(uint64_t wanted, Condition may_go);
+
+  const std::string name_;
+  const std::string path_;
+  const std::shared_ptr<uint64_t> usage_;
+  std::vector<std::shared_ptr<LogFile>> files_;
+  std::weak_ptr<LogFile> first_log_;  // the first one that this process made here, if there was none before
+};
+
+}  // namespace cplogd

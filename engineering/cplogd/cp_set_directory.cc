@@ -1,0 +1,74 @@
+#include "engineering/cplogd/cp_set_directory.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engineering/cplogd/daemon_log.h"
+#include "engineering/cplogd/folder.h"
+
+namespace cplogd {
+
+CpSetDirectory::CpSetDirectory(std::string path, std::shared_ptr<uint64_t> usage)
+    : path_(std::move(path)), usage_(std::move(usage)) {}
+
+int CpSetDirectory::create() { return make_folder(path_); }
+
+void CpSetDirectory::scan() {
+  read_folder(path_, [this](const std::string& name, const struct stat& status) {
+    if (!S_ISDIR(status.st_mode)) return;
+    auto directory = std::make_unique<CpDirectory>(path_, name, usage_);
+    if (directory->scan() == 0) directories_.push_back(std::move(directory));
+  });
+}
+
+CpDirectory* CpSetDirectory::find_cp_dir(const std::string& name) const {
+  for (const auto& directory : directories_) {
+    if (directory->name() == name) return directory.get();
+  }
+  return nullptr;
+}
+
+CpDirectory* CpSetDirectory::get_cp_dir(const std::string& name, bool* created) {
+  *created = false;
+  CpDirectory* directory = find_cp_dir(name);
+  if (directory && is_accessible(directory->path())) return directory;
+  std::erase_if(directories_, [&](const auto& other) { return other.get() == directory; });
+
+  auto made = std::make_unique<CpDirectory>(path_, name, usage_);
+  if (made->create() < 0) {
+    err_log("create %s failed", made->path().c_str());
+    return nullptr;
+  }
+  *created = true;
+  directories_.push_back(std::move(made));
+  return directories_.back().get();
+}
+
+uint64_t CpSetDirectory::trim(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim); }
+
+uint64_t CpSetDirectory::trim_working_set(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim_working_dir); }
+
+bool CpSetDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
+  return std::any_of(directories_.begin(), directories_.end(),
+                     [&](const auto& directory) { return directory->remove_file(file); });
+}
+
+void CpSetDirectory::forget_missing_files() {
+  for (const auto& directory : directories_) directory->forget_missing_files();
+}
+
+uint64_t CpSetDirectory::trim_dirs(uint64_t wanted, uint64_t (CpDirectory::*trim)(uint64_t)) {
+  uint64_t freed = 0;
+  for (auto directory = directories_.begin(); directory != directories_.end() && freed < wanted;) {
+    freed += ((**directory).*trim)(wanted - freed);
+    if ((*directory)->empty()) {
+      remove_tree((*directory)->path());
+      directory = directories_.erase(directory);
+    } else {
+      ++directory;
+    }
+  }
+  return freed;
+}
+
+}  // namespace cplogd

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engineering/cplogd/cp_directory.h"
+
+namespace cplogd {
+
+// One log set: a folder named by the time at which logging began on the medium, with a CpDirectory for each CP. Loop
+// thread only.
+class CpSetDirectory {
+ public:
+  // `usage` as for LogFile.
+  CpSetDirectory(std::string path, std::shared_ptr<uint64_t> usage);
+
+  const std::string& path() const { return path_; }
+  bool empty() const { return directories_.empty(); }
+
+  int create();  // makes the folder: 0 or -1
+  void scan();   // lists what is on the disk
+
+  CpDirectory* find_cp_dir(const std::string& name) const;  // null when there is none
+  // Null on failure. `created` tells whether the directory is new.
+  CpDirectory* get_cp_dir(const std::string& name, bool* created);
+
+  // As CpDirectory's; directories left without files go too.
+  uint64_t trim(uint64_t wanted);
+  uint64_t trim_working_set(uint64_t wanted);
+
+  bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not of this set
+  void forget_missing_files();
+
+ private:
+  uint64_t trim_dirs(uint64_t wanted, uint64_t (CpDirectory::*trim)(uint64_t));
+
+  const std::string path_;
+  const std::shared_ptr<uint64_t> usage_;
+  std::vector<std::unique_ptr<CpDirectory>> directories_;
+};
+
+}  // namespace cplogd

@@ -1,0 +1,21 @@
+#include "engineering/cplogd/daemon_log.h"
+
+#include <errno.h>
+#include <stdarg.h>
+#include <stdio.h>
+#include <string.h>
+
+#include <string>
+
+void cplogd::write_log(const char* function, bool with_errno, const char* format, ...) {
+  const int error = errno;
+  char message[1024];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(message, sizeof message, format, arguments);
+  va_end(arguments);
+  std::string line = std::string(function) + ": " + message;
+  if (with_errno) line += " [" + std::to_string(error) + "(" + strerror(error) + ")]";
+  __android_log_write(ANDROID_LOG_ERROR, "TARNCP", line.c_str());
+  errno = error;
+}

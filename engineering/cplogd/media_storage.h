@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engineering/cplogd/cp_set_directory.h"
+#include "engineering/cplogd/pause.h"
+
+namespace cplogd {
+
+// One medium: its log sets under TOP = PARENT/modem_log, and how much they may take. A new set begins whenever logging
+// begins on the medium. Loop thread only.
+class MediaStorage {
+ public:
+  void set_quota(uint64_t bytes) { quota_ = bytes; }  // 0 is none
+  void set_max_log_file_size(uint32_t bytes) { max_log_file_size_ = bytes; }
+  void set_overwrite(bool overwrite) { overwrite_ = overwrite; }  // may old files be deleted for new ones?
+  uint32_t max_log_file_size() const { return max_log_file_size_; }
+
+  // Lists what is on the medium: 0 or -1. `make_parent`: the parent may have to be made as well.
+  int init(const std::string& parent, bool make_parent);
+  bool is_initialized() const { return initialized_; }
+  const std::string& top_dir() const { return top_; }
+  void forget();  // the medium is gone
+  void clear();   // deletes all sets
+
+  // The new current set, or null.
+  CpSetDirectory* create_cp_set();
+  // The current set; a new one when that is gone from the disk.
+  CpSetDirectory* prepare_cur_set();
+  // Null when there is none or the CP has no directory in it.
+  CpDirectory* find_cp_dir(const std::string& cp_name) const;
+
+  std::shared_ptr<LogFile> create_log_file(const std::string& cp_name, bool* dir_created);  // null on failure
+  std::shared_ptr<LogFile> create_file(const std::string& cp_name, const std::string& name, FileType type);
+  bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not on this medium
+
+  // Keeps the quota, by deleting old files where that is allowed: 0, or -1 when the medium is still over it.
+  int check_quota();
+  // After a write for which there was no space: 0 when some was made.
+  int process_disk_full();
+
+ private:
+  int make_top_dir();
+  uint64_t trim(uint64_t wanted);
+  uint64_t trim_iq_files(uint64_t wanted, bool newest_too);
+
+  uint64_t quota_ = 0;
+  uint32_t max_log_file_size_ = 512 << 20;
+  bool overwrite_ = true;
+  bool initialized_ = false;
+  bool make_parent_ = false;
+  std::string parent_;
+  std::string top_;
+  const std::shared_ptr<uint64_t> usage_ = std::make_shared<uint64_t>(0);
+  std::vector<std::unique_ptr<CpSetDirectory>> sets_;  // oldest first
+  CpSetDirectory* current_ = nullptr;
+  std::vector<std::weak_ptr<LogFile>> iq_files_;  // made by this process, oldest first
+  Pause rescan_pause_;
+};
+
+}  // namespace cplogd

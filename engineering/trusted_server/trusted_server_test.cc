@@ -1,0 +1,28 @@
+#include "engineering/trusted_server/trusted_server.h"
+
+#include <cutils/properties.h>
+#include <cutils/sockets.h>
+#include <errno.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "platform/testing/handset.h"
+
+TEST(TrustedServer, MustRunAsAListedUser) {
+  platform::Handset handset;
+  const std::string me = std::to_string(getuid()), other = std::to_string(getuid() + 1);
+  EXPECT_EQ(connect_trusted_server("radiod"), -1);
+  EXPECT_EQ(errno, ECONNREFUSED);
+
+  const int server = socket_local_server("radiod", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  ASSERT_GE(server, 0);
+  property_set("ro.eng.server_uids", (other + " " + me).c_str());
+  const int client = connect_trusted_server("radiod");
+  EXPECT_GE(client, 0);
+  close(client);
+  property_set("ro.eng.server_uids", other.c_str());
+  EXPECT_EQ(connect_trusted_server("radiod"), -1);
+  EXPECT_EQ(errno, EPERM);
+  close(server);
+}
