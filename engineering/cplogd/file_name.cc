@@ -26,10 +26,9 @@ std::string time_at(std::string_view name, size_t start) {
 
 }  // namespace
 
-tm local_time() {
-  const time_t now = time(nullptr);
+tm local_time(time_t when) {
   tm local = {};
-  localtime_r(&now, &local);
+  localtime_r(&when, &local);
   return local;
 }
 

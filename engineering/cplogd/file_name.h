@@ -19,7 +19,7 @@ enum class FileType {
   kWcdmaIq = 8,      // CP_wiq_TIME.bin
 };
 
-tm local_time();  // now
+tm local_time(time_t when = time(nullptr));
 // TIME as it stands in the names.
 std::string time_stamp(const tm& time);
 

@@ -127,7 +127,9 @@ void WcdmaIqManager::process(int events) {
   std::erase_if(files_, [](const auto& file) { return file.expired(); });
   for (; files_.size() >= kMaxFiles; files_.pop_front()) storage_->remove_file(files_.front().lock());
 
-  file_ = storage_->create_file(cp_name_ + "_wiq_" + time_stamp(local_time()) + ".bin", FileType::kWcdmaIq);
+  // Files are named by the second, and another capture may have begun in this one.
+  file_time_ = std::max(time(nullptr), file_time_ + 1);
+  file_ = storage_->create_file(cp_name_ + "_wiq_" + time_stamp(local_time(file_time_)) + ".bin", FileType::kWcdmaIq);
   if (!file_) {
     err_log("create WCDMA I/Q file error");
     platform::DeviceRequest(fd_, CMD_IQ_BUF_SAVED, 0ul);

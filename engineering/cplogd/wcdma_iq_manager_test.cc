@@ -100,6 +100,14 @@ TEST_F(WcdmaIqManagerTest, StopsBetweenPiecesAndGoesOn) {
   EXPECT_TRUE(saved.starts_with(samples_.substr(offset_, 10 << 20)));
 }
 
+TEST_F(WcdmaIqManagerTest, KeepsTwoCapturesOfOneSecond) {
+  length_ = 1000;
+  WcdmaIqManager manager(test_.multiplexer, "cp_wcdma");
+  ASSERT_EQ(manager.start(*storage_), 0);
+  run_until_released(2);
+  EXPECT_EQ(test_.files().size(), 2u);
+}
+
 TEST_F(WcdmaIqManagerTest, GivesWayToOrdinaryLogs) {
   length_ = 1'000'000;
   const std::string log(200'000, 'x');

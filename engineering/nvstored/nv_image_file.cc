@@ -1,0 +1,122 @@
+#include "engineering/nvstored/nv_image_file.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "engineering/little_endian.h"
+#include "engineering/nvstored/nv_log.h"
+#include "platform/device.h"
+
+namespace {
+
+constexpr size_t kHeaderSize = 512;
+constexpr uint32_t kMagic = 0x4E56;
+constexpr uint32_t kVersion = 101;
+
+uint64_t sum_of_words(const uint8_t* data, size_t size) {
+  uint64_t sum = 0;
+  for (size_t i = 0; i + 1 < size; i += 2) sum += get_le16(data + i);
+  return size % 2 ? sum + data[size - 1] : sum;
+}
+
+uint16_t folded_complement(uint64_t sum) {
+  while (sum > 0xFFFF) sum = (sum & 0xFFFF) + (sum >> 16);
+  return static_cast<uint16_t>(~sum);
+}
+
+// False when the copy is not good; the image then holds what could be read.
+bool read_copy(const NvImageFile& file, const std::string& path, const char* header_message,
+               std::vector<uint8_t>* image) {
+  image->assign(file.size, 0xFF);
+  const int fd = open(platform::DevicePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+  if (fd < 0) {
+    nv_log("partId%x:%s open file failed!", file.id, path.c_str());
+    return false;
+  }
+  uint8_t header[kHeaderSize];
+  const bool has_header = read(fd, header, sizeof header) == static_cast<ssize_t>(sizeof header);
+  const ssize_t count = has_header ? read(fd, image->data(), image->size()) : 0;
+  close(fd);
+  if (!has_header) {
+    nv_log("partId%x:%s %s", file.id, path.c_str(), header_message);
+  } else if (count != static_cast<ssize_t>(image->size())) {
+    nv_log("ret2 = 0x%x,size = 0x%x partId%x:%s read error !\n", static_cast<int>(count), file.size, file.id,
+           path.c_str());
+  } else if (!is_nv_checksum(get_le16(header + 8), image->data(), image->size())) {
+    nv_log("partId%x:%s ECC error!", file.id, path.c_str());
+    nv_log("partId%x:%s read error!", file.id, path.c_str());
+  } else {
+    nv_log("partId%x:%s read success!", file.id, path.c_str());
+    return true;
+  }
+  return false;
+}
+
+// A partition's name may be a link to it, but no file is created through a link.
+int open_emptied(const std::string& path) {
+  const int fd = open(path.c_str(), O_RDWR | O_TRUNC | O_CLOEXEC);
+  if (fd >= 0 || errno != ENOENT) return fd;
+  return open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0777);
+}
+
+// True when the whole copy has reached the flash.
+bool write_copy(const std::string& path, const char* name, const std::vector<uint8_t>& image) {
+  const int fd = open_emptied(platform::DevicePath(path));
+  if (fd < 0) {
+    nv_log("%s open file failed!", path.c_str());
+    return false;
+  }
+  uint8_t header[kHeaderSize] = {};
+  put_le32(header, kMagic);
+  put_le32(header + 4, static_cast<uint32_t>(image.size()));
+  put_le32(header + 8, nv_checksum(image.data(), image.size()));
+  put_le32(header + 12, kVersion);
+
+  bool written = write(fd, header, sizeof header) == static_cast<ssize_t>(sizeof header);
+  if (!written) {
+    nv_log("%s image header write fail!", name);
+  } else {
+    written = write(fd, image.data(), image.size()) == static_cast<ssize_t>(image.size()) && fsync(fd) == 0;
+    if (!written) nv_log("%s image write fail!", name);
+  }
+  return close(fd) == 0 && written;
+}
+
+bool write_backup(const NvImageFile& file, const std::vector<uint8_t>& image) {
+  nv_log("write backup header");
+  return write_copy(file.backup, "bakup", image);
+}
+
+bool write_origin(const NvImageFile& file, const std::vector<uint8_t>& image) {
+  nv_log("write origin header");
+  return write_copy(file.origin, "origin", image);
+}
+
+}  // namespace
+
+uint16_t nv_checksum(const uint8_t* data, size_t size) { return folded_complement(sum_of_words(data, size)); }
+
+bool is_nv_checksum(uint16_t stored, const uint8_t* data, size_t size) {
+  const uint64_t sum = sum_of_words(data, size);
+  return stored == folded_complement(sum) || stored == folded_complement(static_cast<uint32_t>(sum));
+}
+
+std::vector<uint8_t> ramDisk_Read(const NvImageFile& file) {
+  nv_log("ramDisk_Read enter\n");
+  std::vector<uint8_t> backup, origin;
+  const bool backup_is_good = read_copy(file, file.backup, "read first image head failed!", &backup);
+  const bool origin_is_good = read_copy(file, file.origin, "read second image header failed!", &origin);
+  if (!backup_is_good) {
+    if (origin_is_good) write_backup(file, origin);
+    return origin;
+  }
+  if (!origin_is_good || origin != backup) write_origin(file, backup);
+  return backup;
+}
+
+int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image) {
+  const int result = write_backup(file, image) && write_origin(file, image);
+  nv_log("image write finished %d!", result);
+  return result;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+
+#include <string>
+#include <vector>
+
+// An NV image on flash: two copies, each a file or a partition of this form, in little-endian words.
+//
+//      0  0x00004E56
+//      4  length of the image in bytes
+//      8  its checksum (16 bits)
+//     12  101
+//     16  zeros
+//    512  the image
+//
+// The backup copy is always written first, and the origin copy only when the backup is safe on flash. So at every
+// moment one of them is whole, and when both are but differ, the backup is the newer one.
+
+struct NvImageFile {
+  uint32_t id;
+  std::string origin;
+  std::string backup;
+  uint32_t size;  // of the image, in bytes
+};
+
+// The image, from the newest good copy; the other one is repaired when it is not the same. Without a good copy (a new
+// handset has none) it is what could be read of the origin copy, filled up with 0xFF.
+std::vector<uint8_t> ramDisk_Read(const NvImageFile& file);
+
+// 1 when both copies were written, else 0: then at least one of them is still as it was.
+int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image);
+
+// The one's-complement sum of RFC 1071 over little-endian words; an odd last byte is added alone.
+uint16_t nv_checksum(const uint8_t* data, size_t size);
+
+// Also true for the sum that older versions stored: above 128 KiB they lost the carries beyond 32 bits.
+bool is_nv_checksum(uint16_t stored, const uint8_t* data, size_t size);

@@ -1,0 +1,244 @@
+#include <cutils/properties.h>
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <random>
+
+#include "engineering/little_endian.h"
+#include "platform/testing/handset.h"
+
+namespace {
+
+using platform::Eventually;
+using platform::ReadBytes;
+using ::testing::HasSubstr;
+
+constexpr char kOrigin[] = "/nv/w_fixnv1", kBackup[] = "/nv/w_fixnv2";
+constexpr size_t kSector = 512;
+
+std::string Words(std::initializer_list<uint32_t> words) {
+  std::string bytes;
+  for (const uint32_t word : words) {
+    uint8_t encoded[4];
+    put_le32(encoded, word);
+    bytes.append(encoded, encoded + 4);
+  }
+  return bytes;
+}
+
+std::string Head(uint32_t sequence, uint32_t image) { return Words({0, sequence, image, 0, 0}); }
+std::string Body(uint32_t sequence, uint32_t first, uint32_t count) { return Words({1, sequence, 0, first, count}); }
+std::string Tail(uint32_t sequence) { return Words({2, sequence, 0, 0, 0}); }
+
+std::string Packet(uint32_t group, uint32_t sub, const std::string& payload) {
+  std::string packet = "VNMR" + Words({7, group, sub, static_cast<uint32_t>(payload.size())}) + payload;
+  packet.resize(1044);
+  return packet;
+}
+
+std::string Response(uint32_t group, uint32_t sub, char code) {
+  std::string response = "VNMR" + Words({0, group, sub, 1}) + code;
+  response.resize(36);
+  return response;
+}
+
+// How flash holds an image.
+std::string Copy(const std::string& image) {
+  uint32_t sum = 0;
+  for (size_t i = 0; i < image.size(); i += 2) sum += static_cast<uint8_t>(image[i]) | image[i + 1] << 8;
+  std::string copy = Words({0x4E56, static_cast<uint32_t>(image.size()), 0xFFFF - sum % 0xFFFF, 101});
+  copy.resize(512);
+  return copy + image;
+}
+
+std::string RandomBytes(size_t size) {
+  static std::minstd_rand random;
+  std::string bytes(size, 0);
+  for (char& byte : bytes) byte = static_cast<char>(random() >> 8);
+  return bytes;
+}
+
+class Nvstored : public ::testing::Test {
+ protected:
+  Nvstored() {
+    std::filesystem::create_directory(handset_.Path("/nv"));
+    property_set("ro.modem.w.nv", "/dev/nv_w");
+    property_set("ro.modem.w.fixnv_size", "1000");
+    property_set("ro.modem.w.runnv_size", "400");
+    property_set("ro.product.partitionpath", "/nv/");
+    property_set("persist.modem.w.nvp", "w_");
+  }
+  ~Nvstored() override { close(modem_); }
+
+  // With a channel of its own: what a dead daemon has not read is gone.
+  void Start(const std::string& drivers = "", const std::vector<std::string>& environment = {}) {
+    close(modem_);
+    std::filesystem::remove(handset_.Path("/dev/nv_w"));
+    modem_ = handset_.MakeTerminal("/dev/nv_w");
+    daemon_ = handset_.Start(PROGRAM, {"w", "0"}, drivers, environment);
+  }
+  // Waits until the daemon serves its channel. False when it ended before.
+  bool Serves() {
+    bool serves = false;
+    Eventually([&] {
+      siginfo_t end = {};
+      waitid(P_PID, daemon_, &end, WEXITED | WNOHANG | WNOWAIT);
+      serves = handset_.Output(daemon_).find("channel open") != std::string::npos;
+      return serves || end.si_pid != 0;
+    });
+    return serves;
+  }
+  void Send(const std::string& packet) {
+    EXPECT_EQ(write(modem_, packet.data(), packet.size()), static_cast<ssize_t>(packet.size()));
+  }
+  std::string Ask(const std::string& packet) {
+    Send(packet);
+    return ReadBytes(modem_, 36);
+  }
+  // Both copies hold the image, with a good header.
+  void ExpectStored(const std::string& image) {
+    for (const char* path : {kOrigin, kBackup}) EXPECT_TRUE(handset_.Read(path) == Copy(image)) << path;
+  }
+
+  platform::Handset handset_;
+  int modem_ = -1;
+  pid_t daemon_ = 0;
+};
+
+// A new handset has no images yet.
+TEST_F(Nvstored, AnswersTheModem) {
+  Start();
+  const std::string data = RandomBytes(3 * kSector);
+  const std::string first = data.substr(0, kSector), rest = data.substr(kSector);
+  std::string image(0x1000, '\xFF');
+
+  // A request in one packet.
+  EXPECT_EQ(Ask(Packet(1, 0, Head(5, 1) + Body(6, 7, 1) + first + Tail(7))), Response(1, 0, 1));
+  image.replace(7 * kSector, kSector, first);
+  ExpectStored(image);
+
+  // One in three: a packet out of turn is skipped, one that ends with its data is not answered.
+  EXPECT_EQ(Ask(Packet(2, 0, Head(~0u, 1) + Body(0, 2, 2) + rest.substr(0, 900))), Response(2, 0, 1));
+  Send(Packet(2, 2, rest));
+  Send(Packet(2, 1, rest.substr(900)));
+  EXPECT_EQ(Ask(Packet(2, 2, Tail(1))), Response(2, 2, 1));
+  image.replace(2 * kSector, 2 * kSector, rest);
+  ExpectStored(image);
+
+  // What has no tail when the next request comes is forgotten, and so is what is refused.
+  EXPECT_EQ(Ask(Packet(3, 0, Head(0, 1) + Body(1, 0, 2) + first)), Response(3, 0, 1));
+  const std::string refused[] = {
+      Head(0, 3),
+      Tail(0),
+      Head(0, 1) + Body(2, 0, 1) + first,
+      Head(0, 1) + Body(1, 0, 1) + first + Tail(1),
+      Head(0, 1) + Body(1, 8, 1) + first,
+      Head(0, 1) + Body(1, 7, 2) + first,
+      Head(0, 1) + Body(1, 0x800001, 1) + first,
+      Head(0, 1) + Body(1, 1, 0x800000) + first,
+  };
+  uint32_t group = 3;
+  for (const std::string& payload : refused) {
+    ++group;
+    EXPECT_EQ(Ask(Packet(group, 0, payload)), Response(group, 0, 0)) << group;
+    EXPECT_EQ(Ask(Packet(group, 1, Tail(1))), Response(group, 1, 0)) << group;
+  }
+  // Damaged packets are not even answered.
+  const std::string damaged[] = {
+      Packet(20, 0, Tail(0)).replace(0, 1, "v"),
+      Packet(20, 0, Tail(0)).replace(16, 4, Words({1025})),
+      Packet(20, 0, Tail(0)).replace(16, 4, Words({~0u - 19})),
+      Packet(20, 1, Tail(0)),
+  };
+  for (const std::string& packet : damaged) {
+    ++group;
+    Send(packet);
+    EXPECT_EQ(Ask(Packet(group, 0, Tail(0))), Response(group, 0, 0));
+  }
+  EXPECT_EQ(Ask(Packet(30, 0, Head(0, 1) + Body(1, 4, 1) + first + Tail(2))), Response(30, 0, 1));
+  image.replace(4 * kSector, kSector, first);
+  ExpectStored(image);
+}
+
+TEST_F(Nvstored, KeepsWhatItCannotSaveForTheNextTime) {
+  handset_.Write(kOrigin, Copy(std::string(0x1000, 'a')));
+  Start();
+  const auto save = [&](uint32_t group, uint32_t image) {
+    return Ask(Packet(group, 0, Head(0, image) + Body(1, 0, 1) + std::string(kSector, 'b') + Tail(2)));
+  };
+  EXPECT_EQ(Ask(Packet(1, 0, Tail(0))), Response(1, 0, 0));  // it has repaired the backup copy
+  ExpectStored(std::string(0x1000, 'a'));
+  std::filesystem::remove(handset_.Path(kBackup));
+  std::filesystem::create_symlink("/dev/full", handset_.Path(kBackup));
+  EXPECT_EQ(save(2, 1), Response(2, 0, 0));
+  EXPECT_TRUE(handset_.Read(kOrigin) == Copy(std::string(0x1000, 'a')));
+  std::filesystem::remove(handset_.Path(kBackup));
+  EXPECT_EQ(save(3, 2), Response(3, 0, 1));
+  ExpectStored(std::string(kSector, 'b') + std::string(0x1000 - kSector, 'a'));
+}
+
+// Killed before each write in turn, first while it repairs a copy and then while it saves, it never loses an image.
+TEST_F(Nvstored, SurvivesTheLossOfPowerAtAnyTime) {
+  std::string outcome;
+  std::string old_image = RandomBytes(0x1000);
+  handset_.Write(kBackup, Copy(old_image));
+  uint32_t group = 0;
+  for (int steps = 0; !outcome.ends_with("saved"); ++steps) {
+    handset_.Write(kOrigin, RandomBytes(steps * 100));
+    Start(DRIVERS, {"STEPS_TO_LIVE=" + std::to_string(steps)});
+    std::string new_image = old_image;
+    std::string request = Head(0, 1);
+    for (uint32_t sequence = 1; sequence < 4; ++sequence) {
+      const uint32_t sector = (steps + sequence * 3) % 7;
+      const std::string data = RandomBytes(2 * kSector);
+      new_image.replace(sector * kSector, data.size(), data);
+      request += Body(sequence, sector, 2) + data;
+    }
+    request += Tail(4);
+    ++group;
+    bool saved = Serves();
+    for (uint32_t sub = 0; saved && sub * 1000 < request.size(); ++sub) {
+      saved = !Ask(Packet(group, sub, request.substr(sub * 1000, 1000))).empty();
+    }
+    if (saved) handset_.Kill(daemon_, SIGKILL);
+    EXPECT_EQ(handset_.Wait(daemon_), 128 + SIGKILL);
+
+    Start();
+    ASSERT_TRUE(Serves());
+    handset_.Kill(daemon_, SIGKILL);
+    handset_.Wait(daemon_);
+    const bool is_new = handset_.Read(kOrigin) == Copy(new_image);
+    if (is_new) old_image = new_image;
+    ExpectStored(old_image);
+    outcome += saved ? "saved" : is_new ? "new " : "old ";
+  }
+  EXPECT_THAT(outcome, ::testing::MatchesRegex("(old )+(new )+saved"));
+}
+
+TEST_F(Nvstored, RefusesAWrongConfiguration) {
+  const struct {
+    const char* modem;
+    const char* property;
+    const char* value;
+    const char* message;
+  } kCases[] = {
+      {"0123456789", "none", "", "modem type length is too long"},
+      {"012345678", "none", "", "invalid channel_path"},
+      {"w", "ro.modem.w.fixnv_size", "300", "invalid fixnv size 300"},
+      {"w", "ro.modem.w.fixnv_size", "C0200", "invalid fixnv size C0200"},
+      {"w", "ro.modem.w.runnv_size", "", "ro.modem.w.runnv_size"},
+  };
+  for (const auto& wrong : kCases) {
+    char value[PROPERTY_VALUE_MAX];
+    property_get(wrong.property, value, "");
+    property_set(wrong.property, wrong.value);
+    const pid_t program = handset_.Start(PROGRAM, {wrong.modem, "0"});
+    EXPECT_EQ(handset_.Wait(program), 0);
+    EXPECT_THAT(handset_.Output(program), HasSubstr(wrong.message));
+    property_set(wrong.property, value);
+  }
+}
+
+}  // namespace
