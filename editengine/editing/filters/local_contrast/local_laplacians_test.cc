@@ -1,0 +1,177 @@
+#include "editing/filters/local_contrast/local_laplacians.h"
+
+#include <gmock/gmock.h>
+#include <stdlib.h>
+
+#include "editing/filters/local_contrast/add_detail.h"
+#include "editing/filters/local_contrast/local_laplacians_pop.h"
+#include "util/pipeline.h"
+
+namespace local_contrast {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr int kWidth = 301, kHeight = 223;
+
+// Waves of growing length with noise, and a bright square.
+std::vector<uint8_t> TestImage() {
+  std::vector<uint8_t> image;
+  uint32_t random = 1;
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      random = random * 1664525 + 1013904223;
+      const bool bright = x > 200 && y > 50 && y < 150;
+      image.push_back(x * x / 40 % 64 + y / 2 + (random >> 28) + (bright ? 70 : 0));
+    }
+  }
+  return image;
+}
+
+buffer_t View(std::vector<uint8_t>& pixels, int width, int height) {
+  return MakeBuffer(pixels.data(), {width, height}, {0, 1});
+}
+
+std::vector<uint8_t> Filter(int remapping_level, int levels, float alpha, float beta, std::vector<uint8_t> image) {
+  std::vector<uint8_t> filtered(image.size());
+  buffer_t input = View(image, kWidth, kHeight), result = View(filtered, kWidth, kHeight);
+  EXPECT_EQ(FindLocalLaplacians(remapping_level, levels)(&input, kWidth, kHeight, 10, 0.4f, alpha, beta, &result), 0);
+  return filtered;
+}
+
+TEST(LocalLaplaciansTest, ChangesOnlyWhatIsRemapped) {
+  const std::vector<uint8_t> image = TestImage();
+  int variants = 0;
+  for (int levels = 0; levels <= 11; ++levels) {
+    for (int remapping_level = -1; remapping_level <= 6; ++remapping_level) {
+      if (!FindLocalLaplacians(remapping_level, levels)) continue;
+      ++variants;
+      SCOPED_TRACE(testing::Message() << remapping_level << " of " << levels);
+
+      // Without remapping it puts the image together again.
+      const std::vector<uint8_t> same = Filter(remapping_level, levels, 1, 1, image);
+      int difference = 0;
+      for (size_t i = 0; i < image.size(); ++i) difference = std::max(difference, abs(same[i] - image[i]));
+      EXPECT_LE(difference, 3);
+
+      // An even grey lies between two references, whose tables lose fractions.
+      const struct { uint8_t before, after; } greys[] = {{0, 0}, {37, 36}, {128, 127}, {200, 199}, {255, 255}};
+      for (const auto& grey : greys) {
+        const std::vector<uint8_t> even(image.size(), grey.before);
+        const uint8_t expected = remapping_level == 0 ? grey.after : grey.before;
+        EXPECT_EQ(Filter(remapping_level, levels, 2, 1.5f, even), std::vector<uint8_t>(image.size(), expected));
+      }
+    }
+  }
+  EXPECT_EQ(variants, 25);
+  EXPECT_EQ(PipelineBytesInUse(), 0u);
+}
+
+TEST(LocalLaplaciansTest, RemapsAroundEachReference) {
+  Remapping remapping;
+  ASSERT_EQ(remapping.Init(10, 0.4f, 2, 1.5f), 0);
+  std::vector<int> middle;
+  for (int i = 0; i < 256; i += 16) middle.push_back(remapping.Remapped(i)[5]);
+  EXPECT_THAT(middle, ElementsAre(0, 4, 28, 55, 82, 104, 121, 133, 139, 141, 144, 153, 166, 184, 208, 236));
+  const struct {
+    int intensity, reference, remapped;
+  } ends[] = {{10, 0, 0},    {11, 0, 1},    {204, 0, 255}, {248, 9, 254},
+              {254, 9, 254}, {255, 9, 255}, {85, 3, 85},   {170, 6, 170}};
+  for (const auto& c : ends) EXPECT_EQ(remapping.Remapped(c.intensity)[c.reference], c.remapped) << c.intensity;
+}
+
+TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
+  // Four pixels of the level above, around column 7 and row 4.
+  uint8_t pixels[] = {0, 40, 250, 0, 200, 10};
+  const PyramidLevel above = {{2, 4}, {1, 2}, 1, 3, pixels, {}};
+  uint8_t scratch[3], out;
+  EnlargeRow(above, 4, {7, 7}, scratch, &out);
+  EXPECT_EQ(out, 137);
+
+  // What two references make of a pixel of intensity 100, and of everything above it.
+  Remapping remapping;
+  ASSERT_EQ(remapping.Init(10, 0.4f, 2, 1.5f), 0);
+  const struct {
+    uint32_t pixel, above, enlarged, result;
+  } cases[] = {
+      {120 | 90 << 16, 110 | 100 << 16, 50, 49},
+      {100 | 100 << 16, 120 | 130 << 16, 101, 76},
+      {120 | 120 << 16, 100 | 100 << 16, 250, 255},
+      {100 | 100 << 16, 120 | 120 << 16, 15, 0},
+  };
+  for (const auto& c : cases) {
+    const uint8_t input = 100;
+    const auto row_above = [&](int, int) { return c.above; };
+    out = c.enlarged;
+    AddDetail(
+        &input, remapping, [&](int, int) { return c.pixel; }, row_above, row_above, false, 1, &out);
+    EXPECT_EQ(out, c.result);
+  }
+}
+
+TEST(LocalLaplaciansTest, ComputesAPartFromWhatItAsksFor) {
+  std::vector<uint8_t> image = TestImage();
+  const struct { int remapping_level, levels; } cases[] = {{0, 1}, {0, 2}, {0, 4}, {2, 7}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.levels);
+    std::vector<uint8_t> part(20 * 20);
+    buffer_t needed, result = View(part, 20, 20);
+    result.min[0] = 37, result.min[1] = 100;
+    const auto filter = [&] {
+      return FindLocalLaplacians(c.remapping_level, c.levels)(&needed, kWidth, kHeight, 10, 0.4f, 2, 1.5f, &result);
+    };
+    ASSERT_EQ(filter(), 0);
+    if (c.levels == 2) {
+      EXPECT_EQ(needed.min[0], 28);
+      EXPECT_EQ(needed.extent[0], 32);
+    }
+
+    // In memory of its own, so that reading beyond it is noticed.
+    std::vector<uint8_t> pixels(needed.extent[0] * needed.extent[1]);
+    needed.host = pixels.data();
+    const buffer_t whole = View(image, kWidth, kHeight);
+    ASSERT_TRUE(CopyBufferContents(&whole, &needed));
+    ASSERT_EQ(filter(), 0);
+    const std::vector<uint8_t> expected = Filter(c.remapping_level, c.levels, 2, 1.5f, image);
+    for (int y = 0; y < 20; ++y) {
+      for (int x = 0; x < 20; ++x) ASSERT_EQ(part[y * 20 + x], expected[(y + 100) * kWidth + x + 37]) << x << ", " << y;
+    }
+    --needed.extent[1];
+    EXPECT_EQ(filter(), kAccessOutOfBounds);
+  }
+}
+
+// The deeper the pyramid, the more rows a part of the result needs.
+template <class Ask>
+int RowsNeeded(const Ask& ask) {
+  buffer_t input, result;
+  result.extent[0] = result.extent[1] = 16;
+  EXPECT_EQ(ask(&input, &result), 0);
+  return input.extent[1];
+}
+
+TEST(LocalLaplaciansTest, TakesTheVariantForTheSize) {
+  const struct {
+    int width, height, levels;
+  } cases[] = {{5, 51, 1},      {4, 64, 2},      {640, 480, 7},   {1024, 1023, 7},  {1920, 1080, 8},
+               {1366, 3070, 8}, {2048, 2048, 9}, {4000, 3000, 9}, {4096, 4096, 10}, {30000, 20000, 10}};
+  for (const auto& c : cases) {
+    const int expected = RowsNeeded([&](buffer_t* input, buffer_t* result) {
+      return FindLocalLaplacians(0, c.levels)(input, c.width, c.height, 10, 0.4f, 2, 1.5f, result);
+    });
+    const int rows = RowsNeeded([&](buffer_t* input, buffer_t* result) {
+      return extern_local_laplacians(input, c.width, c.height, 10, 0.4f, 2, 1.5f, 7, result);
+    });
+    EXPECT_EQ(rows, expected) << c.width << " x " << c.height;
+  }
+
+  std::vector<uint8_t> image = TestImage(), filtered(image.size());
+  buffer_t input = View(image, kWidth, kHeight), result = View(filtered, kWidth, kHeight);
+  for (const int offset : {4, 5}) {
+    EXPECT_EQ(extern_local_laplacians(&input, kWidth, kHeight, 10, 0.4f, 2, 1.5f, offset, &result), 0);
+    EXPECT_EQ(filtered, Filter(5 - offset, 6, 2, 1.5f, image));
+  }
+}
+
+}  // namespace
+}  // namespace local_contrast

@@ -1,0 +1,54 @@
+#include "editing/filters/pop_blender.h"
+
+#include "base/saturating_int.h"
+#include "util/pipeline.h"
+
+namespace {
+
+void BlendRow(const uint8_t* in, const uint8_t* pop, const uint8_t* free_of_faces, float face_strength, float strength,
+              int width, uint8_t* out) {
+  const float more = strength - face_strength;
+  for (int x = 0; x < width; ++x) {
+    const float weight = std::min(face_strength + free_of_faces[x] * more * (1 / 255.0f), strength);
+    out[x] = SaturatingInt<uint8_t>(in[x] + weight * (pop[x] - 128.0f));
+  }
+}
+
+}  // namespace
+
+int pop_blender(buffer_t* input, buffer_t* pop_and_face_mask, float max_face_strength, float strength,
+                buffer_t* result) {
+  if (const int status =
+          CheckNotNull({{"input", input}, {"pop_and_face_mask", pop_and_face_mask}, {"result", result}})) {
+    return status;
+  }
+
+  const int width = input->extent[0], height = input->extent[1];
+  const Range x = {0, width - 1}, y = {0, height - 1}, channels = {0, 2};
+  const Range touched = x.AtLeast(4);
+  if (const auto status =
+          CheckArguments({{BufferArgument::kInput, "input", input, kUint8, {touched, y, channels}, {Stride(0, 1)}},
+                          {BufferArgument::kInput,
+                           "pop_and_face_mask",
+                           pop_and_face_mask,
+                           kUint8,
+                           {touched, y, {0, 3}},
+                           {Stride(0, 1)}},
+                          {BufferArgument::kOutput,
+                           "result",
+                           result,
+                           kUint8,
+                           {touched, y, channels},
+                           {Stride(0, 1)},
+                           {{"c", 2, channels}, {"y", 1, y}, {"x", 0, x}}}},
+                         {{"strength", strength, 0, 2}, {"max_face_strength", max_face_strength, 0, 2}})) {
+    return *status;
+  }
+  return ParallelFor(0, height, [&](int y) {
+    const auto row = [&](const buffer_t* image, int c) { return ElementAt<uint8_t>(*image, 0, y, c); };
+    for (int c = 0; c < 3; ++c) {
+      BlendRow(row(input, c), row(pop_and_face_mask, c), row(pop_and_face_mask, 3), max_face_strength, strength, width,
+               row(result, c));
+    }
+  });
+}

@@ -1,0 +1,122 @@
+#include "editing/filters/vignette_v2_filter.h"
+
+#include <math.h>
+
+#include "base/saturating_int.h"
+#include "editing/filters/rgb_row.h"
+#include "editing/filters/ycbcr.h"
+#include "util/pipeline.h"
+
+namespace {
+
+// e^(2.5 diameter - 3), within two millionths. The library's function differs between processors.
+float FalloffWidth(float diameter) {
+  const int power_of_two = SaturatingInt(floorf(-4.3280849f + diameter * 3.6067376f));
+  const float r = (2.5f * diameter + power_of_two * -0.69314718f) - 3;
+  const float q = r * r;
+  const float even = q * (q * 0.03668965f + 0.49970514f);
+  const float odd = q * (q * 0.0131435f + 0.1687389f) + 1;
+  return ldexpf((even + r * odd) + 1, power_of_two);
+}
+
+// How much of a pixel's light is left: 255 in the clear disc, then falling smoothly to 0.
+class Mask {
+ public:
+  Mask(int width, int height, float center_x, float center_y, float diameter)
+      : center_x_(width * center_x), center_y_(height * center_y) {
+    const float diagonal = sqrtf(int64_t{width} * width + int64_t{height} * height);
+    const float radius = 0.5f * diameter;
+    const float falloff = (FalloffWidth(diameter) + 1.25f) / (radius * 1.4142135f);
+    const float scale = 2 / (diagonal * radius);
+    slope_ = scale / falloff;
+    end_ = (falloff + 1) / scale;
+  }
+
+  int ComputeRow(int y, int width, uint8_t* weights) const {
+    Scratch<float> light;
+    if (const int status = light.Allocate("vignette_light", width)) return status;
+    const float dy = y - center_y_;
+    // Two loops: one would need more registers than there are.
+    ComputeLight(center_x_, dy * dy, slope_, end_, width, light.get());
+    ComputeWeights(light.get(), width, weights);
+    return 0;
+  }
+
+ private:
+  static void ComputeLight(float center_x, float dy_squared, float slope, float end, int width, float* light) {
+    for (int x = 0; x < width; ++x) {
+      const float dx = x - center_x;
+      const float radius = sqrtf(dx * dx + dy_squared);
+      // In this order of arguments the compiler has an instruction for each limit.
+      light[x] = std::min(1.0f, std::max(0.0f, slope * (end - radius)));
+    }
+  }
+
+  static void ComputeWeights(const float* light, int width, uint8_t* weights) {
+    for (int x = 0; x < width; ++x) {
+      const float t = light[x];
+      const float smooth = (t * t) * (3 - (t + t));
+      weights[x] = SaturatingInt<uint8_t>(smooth * smooth * 255 + 0.5f);
+    }
+  }
+
+  float center_x_, center_y_;
+  float slope_, end_;  // the weight begins to fall at 1 / slope_ before the radius end_, where it is 0
+};
+
+// The casts keep the loop below in 16 bits, which fit all sums.
+
+inline uint16_t Darken(uint16_t luma, uint16_t weight) { return static_cast<uint16_t>(luma * weight) / 255; }
+
+// Pulls Cb or Cr toward grey, at weight 0 by 179/255 of the way.
+inline uint16_t FadeChroma(uint16_t chroma, uint16_t weight) {
+  const uint16_t gray = static_cast<uint16_t>(255 * (255 - weight)) / 2;
+  const uint16_t faded = static_cast<uint16_t>(chroma * weight + gray) / 255;
+  return static_cast<uint16_t>(76 * chroma + 179 * faded + 127) / 255;
+}
+
+void DarkenRow(RgbRow in, const uint8_t* weights, int width, RgbRow out) {
+#pragma GCC ivdep  // too many rows for the compiler to compare their addresses
+  for (int x = 0; x < width; ++x) {
+    const YCbCr color = ToYCbCr(in.r[x], in.g[x], in.b[x]);
+    const YCbCr darker = {Darken(color.y, weights[x]), FadeChroma(color.cb, weights[x]),
+                          FadeChroma(color.cr, weights[x])};
+    out.r[x] = RedOf(darker);
+    out.g[x] = GreenOf(darker);
+    out.b[x] = BlueOf(darker);
+  }
+}
+
+}  // namespace
+
+int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float diameter, buffer_t* f1) {
+  if (const int status = CheckNotNull({{"input", input}, {"f1", f1}})) return status;
+
+  const int width = f1->extent[0], height = f1->extent[1];
+  const auto is_question = [](const buffer_t* image) { return !image->host && image->dev == 0; };
+  if (width < 16 && (is_question(input) || is_question(f1))) {
+    return pipeline_error(kConstraintsShrinkRegion, "Buffer f1 has ", width, " columns but needs at least 16");
+  }
+  const Range x = Range{0, width - 1}.AtLeast(16), y = {0, height - 1}, channels = {0, 2};
+  if (const auto status = CheckArguments(
+          {{BufferArgument::kOutput,
+            "f1",
+            f1,
+            kUint8,
+            {x, y, channels},
+            {Stride(0, 1), Min(0, 0)},
+            {{"c", 2, channels}}},
+           {BufferArgument::kInput, "input", input, kUint8, {x, y, channels}, {Stride(0, 1), Min(0, 0), Min(1, 0)}}},
+          {{"diameter", diameter, 0.2f, 2}, {"center_y", center_y, 0, 1}, {"center_x", center_x, 0, 1}})) {
+    return *status;
+  }
+
+  const Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);
+  return ParallelFor(0, height, [&](int y) {
+    Scratch<uint8_t> weights;
+    if (const int status = weights.Allocate("vignette_mask", width)) return status;
+    if (const int status = mask.ComputeRow(y, width, weights.get())) return status;
+    DarkenRow(RgbRow(*input, 0, y), weights.get(), width, RgbRow(*f1, 0, y));
+    return 0;
+  });
+}
