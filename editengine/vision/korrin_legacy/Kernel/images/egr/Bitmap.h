@@ -1,0 +1,98 @@
+#pragma once
+
+#include "foundation/ebs/Fields.h"
+#include "foundation/ebs/String.h"
+
+// The layouts of pixels in bitmaps.
+enum egr_PixelType : int32 {
+  egr_BIT_MASK = 0,       // eight pixels in a byte, the leftmost in the highest bit
+  egr_BYTE_GRAY = 1,      // a byte
+  egr_SHORT_555_RGB = 2,  // 16 bits: 0RRRRRGGGGGBBBBB
+  egr_SHORT_565_RGB = 3,  // 16 bits: RRRRRGGGGGGBBBBB
+  egr_LONG_RGB = 4,       // 32 bits: 0x00RRGGBB; the top byte is not part of the colour
+  egr_LONG_ARGB = 5,      // 32 bits: 0xAARRGGBB
+};
+
+// All throw when there is no such type.
+int32 egr_bitsPerPixel(egr_PixelType pixelTypeA);
+ebs_String egr_string(egr_PixelType pixelTypeA);
+egr_PixelType egr_pixelType(const ebs_String& stringA);
+// Text streams hold the name, binary ones the number.
+esm_OutStream& operator<<(esm_OutStream& outA, egr_PixelType pixelTypeA);
+esm_InStream& operator>>(esm_InStream& inA, egr_PixelType& pixelTypeA);
+
+// The colour of a pixel, and the pixel of a colour. Lost low bits are 0; a colour becomes the mean of its channels in
+// gray and 1 in a mask when it is bright.
+void egr_decompose(egr_PixelType pixelTypeA, uint32 pixelA, uint8& redA, uint8& greenA, uint8& blueA, uint8& alphaA);
+uint32 egr_compose(egr_PixelType pixelTypeA, uint8 redA, uint8 greenA, uint8 blueA, uint8 alphaA);
+
+// A raster as screens and picture files have it, through which the kernel's images are drawn, loaded and stored. Rows
+// lie from top to bottom, each padded to a multiple of 2^e bytes, e being the alignment exponent. Positions are not
+// checked.
+class egr_Bitmap {
+ public:
+  egr_Bitmap() = default;
+  egr_Bitmap(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA = 2) {
+    create(pixelTypeA, widthA, heightA, alignmentExponentA);
+  }
+  // No moves, which would leave a size without pixels.
+  egr_Bitmap(const egr_Bitmap&) = default;
+  egr_Bitmap& operator=(const egr_Bitmap&) = default;
+
+  // Sizes the bitmap. Its pixels may be anything. Throws, and changes nothing, when the size is negative or too large.
+  void create(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA = 2);
+  // Uses the pixels of another owner, who keeps them for as long as this bitmap does.
+  void assign(void* bufferA, egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA = 2);
+  // Becomes another bitmap in the given layout; alphaA asks for its alpha channel as gray in place of its colours.
+  // Throws for conversions that lose colours.
+  void import(const egr_Bitmap& bitmapA, egr_PixelType pixelTypeA, int32 alignmentExponentA, bool alphaA);
+  // Drops the pixels.
+  void clear();
+
+  int32 width() const { return widthE; }
+  int32 height() const { return heightE; }
+  egr_PixelType pixelType() const { return pixelTypeE; }
+  int32 alignmentExponent() const { return alignmentExponentE; }
+  int32 bytesPerRow() const { return bytesPerRowE; }
+  uint8* row(int32 yA) { return bytesE.data() + yA * bytesPerRowE; }
+  const uint8* row(int32 yA) const { return bytesE.data() + yA * bytesPerRowE; }
+
+  // Pixels of 16 bits come with their sign: 0xF800 is -2048.
+  int32 pixel(int32 xA, int32 yA) const;
+  // Takes the low bits; any value but 0 sets a bit of a mask.
+  void setPixel(int32 xA, int32 yA, uint32 valueA);
+
+  // Whether sizes, layouts and all bytes are equal, padding included.
+  bool operator==(const egr_Bitmap& bitmapA) const;
+
+  // The form goes by the stream: the kernel's text or binary form, or a picture file.
+  esm_OutStream& write(esm_OutStream& outA) const;
+  esm_InStream& read(esm_InStream& inA);
+  // The kernel's own form.
+  void fields(ebs_Fields& fieldsA);
+
+ private:
+  // The size in bytes of a bitmap with these values, which it takes over.
+  int32 layOut(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA);
+
+  ert_TmplArr<uint8> bytesE;
+  int32 widthE = 0;
+  int32 heightE = 0;
+  egr_PixelType pixelTypeE = egr_LONG_RGB;
+  int32 alignmentExponentE = 2;
+  int32 bytesPerRowE = 0;
+};
+
+// A bitmap as a kernel object.
+class egr_BitmapObj : public ebs_Object, public egr_Bitmap {
+  ebs_CLASS(egr_BitmapObj);
+
+  using ebs_Object::operator==;
+  using ebs_Object::read;
+  using ebs_Object::write;
+  void fields(ebs_Fields& fieldsA) override;
+  void free() override { clear(); }
+
+ protected:
+  bool equals(const ebs_Object& objectA) const override;
+};
