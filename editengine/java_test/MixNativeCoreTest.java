@@ -1,0 +1,80 @@
+import android.content.res.AssetManager;
+import android.graphics.Bitmap;
+import com.zenvolt.android.apps.lumora.collage.MixNativeCore;
+import java.awt.image.BufferedImage;
+import java.io.ByteArrayInputStream;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.util.Arrays;
+import javax.imageio.ImageIO;
+import platform.testing.HandsetLog;
+
+/** Applications get collages from the library that ships, and null for whatever cannot be one. */
+class MixNativeCoreTest {
+  static final String MODEL = "face_detection/PFFprec_505_frontalonly.emd";
+
+  public static void main(String[] arguments) throws Exception {
+    Path folder = Files.createTempDirectory("assets");
+    Path model = folder.resolve(MODEL);
+    try {
+      AssetManager assets = new AssetManager(folder.toString());
+      Bitmap[] photos = new Bitmap[10];
+      Arrays.setAll(photos, i -> photo(0xff102030 + i * 0x100000));
+      Bitmap[] four = Arrays.copyOf(photos, 4);
+
+      // Without a model that can be read there is no collage, and the next call tries again.
+      assert MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000) == null;
+      assert HandsetLog.takeLines()[0].contains("AAssetManager_open failed.");
+      Files.createDirectories(model);
+      assert MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000) == null;
+      Files.delete(model);
+      Files.write(model, new byte[] {1, 2, 3});
+
+      BufferedImage collage = decode(MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000));
+      assert collage.getWidth() == 1000 && collage.getHeight() == 1000;
+      for (int i = 0; i < 4; ++i) {
+        assertNear(collage.getRGB(i % 2 == 0 ? 250 : 750, i < 2 ? 250 : 750), four[i].getPixel(0, 0));
+      }
+      for (Bitmap photo : four) assert photo.lockCount() == 0;
+
+      // Bitmaps that the engine cannot read leave their tiles white; as the narrowest photos they get the upper ones.
+      Bitmap[] unreadable = {four[0], Bitmap.createBitmap(60, 40, Bitmap.Config.RGB_565), null, four[3]};
+      collage = decode(MixNativeCore.createCollage(null, unreadable, assets, 0, 1000, 1000));
+      for (int x : new int[] {250, 750}) assertNear(collage.getRGB(x, 250), 0xffffffff);
+      assertNear(collage.getRGB(250, 750), four[0].getPixel(0, 0));
+      assertNear(collage.getRGB(750, 750), four[3].getPixel(0, 0));
+
+      assert MixNativeCore.createCollage(null, null, assets, 4, 1000, 1000) == null;
+      for (int count : new int[] {0, 1, 10}) {
+        assert MixNativeCore.createCollage(null, Arrays.copyOf(photos, count), assets, 4, 1000, 1000) == null;
+      }
+      assert MixNativeCore.createCollage(null, four, assets, 4, 70000, 100) == null;
+      assert MixNativeCore.createCollage(null, four, assets, -1, -5, 1000) == null;
+
+      assert MixNativeCore.computeMaxSizeForInput(null, 4, 2048) == 966;
+    } finally {
+      Files.deleteIfExists(model);
+      Files.deleteIfExists(model.getParent());
+      Files.delete(folder);
+    }
+  }
+
+  static Bitmap photo(int color) {
+    Bitmap bitmap = Bitmap.createBitmap(60, 40, Bitmap.Config.ARGB_8888);
+    int[] colors = new int[60 * 40];
+    Arrays.fill(colors, color);
+    bitmap.setPixels(colors, 0, 60, 0, 0, 60, 40);
+    return bitmap;
+  }
+
+  static BufferedImage decode(byte[] jpeg) throws Exception {
+    return ImageIO.read(new ByteArrayInputStream(jpeg));
+  }
+
+  static void assertNear(int color, int expected) {
+    for (int shift = 0; shift < 24; shift += 8) {
+      assert Math.abs((color >> shift & 255) - (expected >> shift & 255)) < 4
+          : Integer.toHexString(color) + " is not " + Integer.toHexString(expected);
+    }
+  }
+}

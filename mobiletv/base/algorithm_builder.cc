@@ -1,0 +1,3 @@
+#include "mobiletv/base/algorithm_builder.h"
+
+constinit const AlgorithmBuilder algorithm_builder;

@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <vector>
+
+#include "mobiletv/base/bit_stream.h"
+#include "mobiletv/base/vlc.h"
+
+namespace {
+
+TEST(BitStreamTest, WhatIsWrittenIsReadAndZerosFollow) {
+  std::mt19937 random(1);
+  std::vector<uint8_t> bytes(4000);
+  std::vector<std::pair<uint32_t, int>> values;
+  BitOutStream out(bytes.data(), bytes.size());
+  while (out.position() < 3900) {
+    const int count = 1 + random() % 32;
+    const uint32_t value = random();
+    out.put_bits(value, count);  // bits above the count are not written
+    values.emplace_back(value & (0xFFFFFFFF >> (32 - count)), count);
+  }
+  out.flush_bits();
+
+  // The bytes after the end are not zeros: they must not be seen.
+  const int size = out.position();
+  std::fill(bytes.begin() + size, bytes.end(), 0xFF);
+  BitInStream in(bytes.data(), size);
+  for (const auto& [value, count] : values) {
+    const int low = std::min(count, 25), high = count - low;
+    const uint32_t upper = in.get_bits(high);
+    ASSERT_EQ(upper << low | in.get_bits(low), value);
+  }
+  ASSERT_LT(in.bits_left(), 8);
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(in.get_bits(25), 0u);
+  EXPECT_LT(in.bits_left(), 0);
+}
+
+TEST(BitStreamTest, ReadsDimensions) {
+  constexpr int32_t kTable[] = {160, 176, 240, 320, 352, 640, -8, 0, 704, 0};
+  const std::pair<std::vector<uint8_t>, int> kDimensions[] = {{{0b01100000}, 320},
+                                                              {{0b11000000}, 704},
+                                                              {{0b11010000, 0b10100000}, 40},
+                                                              {{0b11111111, 0b11100000, 0b01000000}, 1028}};
+  for (const auto& [bytes, dimension] : kDimensions) {
+    BitInStream bits(bytes.data(), bytes.size());
+    EXPECT_EQ(get_dimension(bits, kTable), dimension);
+  }
+}
+
+// A complete prefix code with random lengths of at most `longest` bits, by symbol.
+std::vector<uint8_t> random_code(int longest, std::mt19937& random) {
+  std::vector<uint8_t> lengths = {1, 1};
+  for (int i = 0; i < 200; ++i) {
+    uint8_t& length = lengths[random() % lengths.size()];
+    if (length == longest) continue;
+    ++length;
+    lengths.push_back(length);
+  }
+  for (int i = 0; i < 20; ++i) lengths.insert(lengths.begin() + random() % lengths.size(), 0);
+  return lengths;
+}
+
+template <int kLongest>
+void encode_and_decode() {
+  std::mt19937 random(kLongest);
+  VLCDecoder<kLongest> decoder;
+  VLCEncoder encoder;
+  void* owner = pool_alloc(nullptr, 0);
+  for (int round = 0; round < 20; ++round) {
+    const std::vector<uint8_t> lengths = random_code(kLongest, random);
+    const PoolPtr<int32_t> nodes = vlc_fill_blen(lengths.data());
+    decoder.init_vlc2(owner, nodes.get(), vlc_read_node<int32_t>::p);
+    encoder.init_vlc2(owner, nodes.get(), vlc_read_node<int32_t>::p);
+    uint8_t bytes[10000];
+    BitOutStream out(bytes, sizeof bytes);
+    std::vector<int> symbols;
+    while (symbols.size() < 2000) {
+      const int symbol = random() % lengths.size();
+      if (lengths[symbol] == 0) continue;
+      ASSERT_EQ(encoder[symbol] & 31, lengths[symbol]);
+      out.put_bits(encoder[symbol] >> 5, lengths[symbol]);
+      symbols.push_back(symbol);
+    }
+    out.flush_bits();
+    BitInStream in(bytes, out.position());
+    for (int symbol : symbols) ASSERT_EQ(decoder.get_vlc_code(in), symbol);
+    ASSERT_LT(in.bits_left(), 8);
+  }
+  pool_destroy(owner);
+}
+
+TEST(VLCTest, DecodesWhatItEncodes) {
+  encode_and_decode<7>();
+  encode_and_decode<11>();
+  encode_and_decode<16>();
+  encode_and_decode<22>();
+}
+
+TEST(VLCTest, CodesAreCanonicalAndInvalidOnesTakeOneBit) {
+  const uint8_t kComplete[] = {1, 2, 3, 3}, kIncomplete[] = {2, 2, 2, 32};
+  VLCEncoder encoder;
+  encoder.init_vlc2(nullptr, vlc_fill_blen(kComplete).get(), vlc_read_node<int32_t>::p);
+  const uint32_t kCodes[] = {0 << 5 | 1, 2 << 5 | 2, 6 << 5 | 3, 7 << 5 | 3};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(encoder[i], kCodes[i]);
+
+  VLCDecoder<7> decoder;
+  decoder.init_vlc2(nullptr, vlc_fill_blen(kIncomplete).get(), vlc_read_node<int32_t>::p);
+  BitInStream in("\xB0", 1);  // 10 11 0000
+  EXPECT_EQ(decoder.get_vlc_code(in), 2);
+  EXPECT_EQ(decoder.get_vlc_code(in), -1);
+  EXPECT_EQ(in.position(), 3);
+}
+
+TEST(RLTableTest, AddsSignsAndEscapes) {
+  // 0s run 0 level 1; 10s run 2 level 3, last; 110 escape; 111 marker
+  constexpr RLNode kNodes[] = {{1, 0, 1}, {2, 0x82, 3}, {3, 0, 0}, {3, 1, 0}};
+  const auto code = [](int run_last, int level) { return level * 2048 + run_last; };
+  const struct {
+    EscapeType escape;
+    std::vector<int> escapes;  // after the bits 00, 01, 10, 11
+  } kEscapes[] = {{ESCAPE_PLAIN, {0, 0, 0, 0}},
+                  {ESCAPE_0_10_11, {code(0, 1), code(0, 1), code(0, -1), 0}},
+                  {ESCAPE_00_01_1, {0, code(0, -1), code(0, 1), code(0, 1)}}};
+  for (const auto& [escape, escapes] : kEscapes) {
+    void* owner = pool_alloc(nullptr, 0);
+    RLTable2<VLCDecoder<16, 0>> table;
+    table.init_rl(owner, kNodes, 4, escape);
+    const auto decode = [&](uint8_t bits) {
+      BitInStream in(&bits, 1);
+      return table.get_vlc_code(in);
+    };
+    EXPECT_EQ(decode(0b00000000), code(0, 1));
+    EXPECT_EQ(decode(0b01000000), code(0, -1));
+    EXPECT_EQ(decode(0b10100000), code(0x82, -3));
+    EXPECT_EQ(decode(0b11100000), code(64, 0));
+    for (int bits = 0; bits < 4; ++bits) EXPECT_EQ(decode(0b11000000 | bits << 3), escapes[bits]) << escape << bits;
+    EXPECT_EQ(table.max_level(2, 1), 3);
+    EXPECT_EQ(table.max_run(-3, 1), 2);
+    EXPECT_EQ(table.max_run(3, 0), 0);
+    pool_destroy(owner);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,143 @@
+#include "mobiletv/base/debug_log.h"
+
+#include <android/log.h>
+#include <arpa/inet.h>
+#include <cutils/properties.h>
+#include <stdio.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "mobiletv/base/desktop_info.h"
+#include "mobiletv/base/files.h"
+#include "mobiletv/base/object.h"
+#include "mobiletv/base/startup.h"
+#include "mobiletv/base/udp_socket.h"
+
+namespace {
+
+constexpr int kPort = 16557, kLargestDatagram = 1400;
+
+// Room for an object that is built in its turn and stays when the process exits.
+union Undestroyed {
+  Undestroyed() : log() {}
+  ~Undestroyed() {}
+  DebugLog log;
+};
+Undestroyed storage BUILT_AT(STARTUP_LOG);
+
+// Cuts "name:password@" out of every address of the line.
+void cut_credentials(String* line) {
+  constexpr std::u16string_view kHostEnds = u"/?#\"<>";
+  for (int at = 0; (at = line->find(u"://"_s, at)) >= 0;) {
+    at += 3;
+    int host = at;
+    for (int i = at; i < line->length() && (*line)[i] > ' ' && kHostEnds.find((*line)[i]) == kHostEnds.npos; ++i) {
+      if ((*line)[i] == '@') host = i + 1;
+    }
+    if (host > at) line->erase_between(at, host);
+  }
+}
+
+}  // namespace
+
+constinit DebugLog& debug_log = storage.log;
+
+DebugLog::DebugLog() {
+  const String path = desktop.data_directory + u"/debug_log.txt"_s;
+  unlink_path(path);
+  file_.create_file(path);
+  char address[PROPERTY_VALUE_MAX];
+  property_get("debug.mobiletv.log_address", address, "255.255.255.255");
+  send_to(address);
+}
+
+void DebugLog::put_str(const char16_t* units, int count) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  for (int i = 0; i < count; ++i) {
+    current_line_.append(units[i]);
+    if (units[i] == '\n') end_line();
+  }
+}
+
+void DebugLog::end_line() {
+  // Should the pool run out on the way, the next line still begins anew.
+  String line = std::move(current_line_);
+  cut_credentials(&line);
+  const PoolPtr<char> utf8 = line.utf8();
+  const int size = strlen(utf8.get());
+  __android_log_write(ANDROID_LOG_DEBUG, "MERODAX_API", utf8.get());
+  file_.put_bytes(utf8.get(), size);
+  file_.flush();
+  for (int sent = 0; socket_ >= 0 && sent < size; sent += kLargestDatagram) {
+    sendto(socket_, utf8.get() + sent, std::min(size - sent, kLargestDatagram), 0,
+           reinterpret_cast<const sockaddr*>(&address_), sizeof address_);
+  }
+  history_[line_count_++ % kKeptLines] = {colour_, std::move(line)};
+}
+
+DebugLog& DebugLog::operator<<(const char* text) {
+  String units;
+  const int length = strlen(text);
+  std::copy_n(reinterpret_cast<const uint8_t*>(text), length, units.reserve(length));
+  return *this << units;
+}
+
+DebugLog& DebugLog::operator<<(Stringr text) {
+  put_str(text.units(), text.length());
+  return *this;
+}
+
+DebugLog& DebugLog::operator<<(int number) { return *this << static_cast<long long>(number); }
+
+DebugLog& DebugLog::operator<<(long long number) {
+  char16_t text[21] = {u'-'};
+  const int sign = number < 0;
+  put_str(text, sign + String::print_uint64(text + sign, number < 0 ? 0ull - number : number));
+  return *this;
+}
+
+DebugLog& DebugLog::operator<<(const void* address) {
+  char16_t digits[8];
+  put_str(digits, String::print_hex(digits, reinterpret_cast<uintptr_t>(address), 8));
+  return *this;
+}
+
+void DebugLog::send_to(const char* address) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  if (socket_ >= 0) close(std::exchange(socket_, -1));
+  address_.sin_family = AF_INET;
+  address_.sin_port = htons(kPort);
+  if (inet_pton(AF_INET, address, &address_.sin_addr) == 1) create_udp_socket2(&socket_, 0);
+}
+
+int DebugLog::line_count() {
+  std::lock_guard<std::mutex> lock(mutex_);
+  return line_count_;
+}
+
+DebugLog::Line DebugLog::line(int number) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  const Line& line = history_[number % kKeptLines];
+  return {line.colour, line.text.part(0, line.text.length())};  // units of its own, for the caller's thread
+}
+
+void log_build(const char* name, bool built) { debug_log << "build " << name << (built ? " ok\r\n" : " failed\r\n"); }
+
+void log_printf(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  log_vprintf(format, arguments);
+  va_end(arguments);
+}
+
+void log_vprintf(const char* format, va_list arguments) {
+  char text[256];
+  if (vsnprintf(text, sizeof text, format, arguments) < 0) return;
+  debug_log.set_colour(DebugLog::kGrey);
+  debug_log << text;
+  debug_log.set_colour(DebugLog::kWhite);
+}

@@ -1,0 +1,45 @@
+#include "mobiletv/base/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "platform/device.h"
+
+namespace {
+
+std::string handset_path(Stringr path) { return platform::DevicePath(path.utf8().get()); }
+
+// Where the extension's dot stands, or -1. A "/" that ends the path does not count.
+int find_dot(Stringr path) {
+  for (int i = path.length() - 1; i >= 0; --i) {
+    if (path[i] == '.') return i;
+    if (path[i] == '/' && i < path.length() - 1) break;
+  }
+  return -1;
+}
+
+}  // namespace
+
+int open_path(Stringr path, int flags) { return open(handset_path(path).c_str(), flags | O_CLOEXEC, 0777); }
+
+int unlink_path(Stringr path) { return unlink(handset_path(path).c_str()); }
+
+String file_get_pathname(Stringr path) {
+  const int dot = find_dot(path);
+  return dot < 0 ? String(path) : path.part(0, dot);
+}
+
+String file_get_ext(Stringr path) {
+  const int dot = find_dot(path);
+  return dot < 0 ? String() : path.part(dot + 1, path.length());
+}
+
+int xmake_dir(Stringr path) {
+  for (int i = path.length() - 2; i > 0; --i) {
+    if (path[i] != '/') continue;
+    xmake_dir(path.part(0, i));
+    break;
+  }
+  return mkdir(handset_path(path).c_str(), 0777);
+}

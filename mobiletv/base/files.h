@@ -1,0 +1,16 @@
+#pragma once
+
+#include "mobiletv/base/strings.h"
+
+// Opens a file of the handset by its absolute path, as open does: a descriptor, or -1. New files get mode 0777.
+int open_path(Stringr path, int flags);
+
+// Deletes a file as unlink does.
+int unlink_path(Stringr path);
+
+// Makes the directory and, before it, all it lies in. 0, or -1 when the directory could not be made, as when it exists.
+int xmake_dir(Stringr path);
+
+// "dir/name.ext" is "dir/name" and "ext". A path without an extension is its own path name.
+String file_get_pathname(Stringr path);
+String file_get_ext(Stringr path);

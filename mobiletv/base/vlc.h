@@ -1,0 +1,145 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "mobiletv/base/bit_stream.h"
+#include "mobiletv/base/pool.h"
+
+// Variable-length codes. A code is given as a list of nodes {value, code length} in the order of the codes: the first
+// code is all zeros, each next one is the previous plus one, brought to the next node's length. A node of length 0
+// takes whatever code space is left.
+//
+// A node is (value << 5) | length in a signed 32-bit word. Lists are stored in several forms; a reader takes one node
+// and returns the position after it.
+using VLCReader = const void* (*)(const void* source, int32_t* node);
+
+struct VLCNode16 {  // bits 0 to 4 length, 5 to 15 signed value
+  int16_t bits;
+};
+struct VLCNodeU16 {  // the same with an unsigned value
+  uint16_t bits;
+};
+struct VLCNode32 {
+  int32_t bits;
+};
+struct RLNode {  // run and level of DCT coefficients
+  uint8_t length;
+  uint8_t run_last;  // bit 7: the last coefficient
+  int8_t level;
+};
+struct Fax3RL {  // the CCITT codes
+  int8_t length;
+  int16_t value;  // run length, or vertical offset
+  int8_t kind;
+};
+
+template <typename T>
+int32_t vlc_node(const T& source) {
+  return source.bits;
+}
+inline int32_t vlc_node(int32_t source) { return source; }
+inline int32_t vlc_node(const RLNode& source) { return source.level * 65536 + source.run_last * 32 + source.length; }
+inline int32_t vlc_node(const Fax3RL& source) { return source.value * 65536 + source.kind * 256 + source.length; }
+
+template <typename T>
+struct vlc_read_node {
+  static const void* p(const void* source, int32_t* node) {
+    auto* typed = static_cast<const T*>(source);
+    *node = vlc_node(*typed);
+    return typed + 1;
+  }
+};
+
+// The node list of a code that is given by the length of each symbol's code (0: the symbol has none), in canonical
+// order. A table that does not fill the code space ends in a length above 31; the list's last node, of value -1, takes
+// the rest. A symbol's value is its index, or what `symbols` says.
+PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols = nullptr);
+
+// What the table builder works on. The caller sets the first group and leaves the rest.
+struct VLCBuildData {
+  int widths[3] = {};     // index bits of the top table and of the tables below; together at least the longest code
+  bool reversed = false;  // the stream is read least significant bit first
+  void* parent = nullptr;
+  uint32_t* table = nullptr;  // the table to replace, or null
+
+  uint32_t count = 0;  // entries so far
+  int32_t node = 0;    // the current node
+  uint32_t owed = 0;   // the code space it still has to fill, in 2^-31 of the whole
+};
+
+// Builds the lookup table in a pool block and returns it. An entry whose low 5 bits are not 0 is a node with its whole
+// code length; any other entry is the address of the table for the next bits, inside the same block.
+uint32_t* vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader);
+
+// Decodes codes of at most kLongest bits. The table belongs to the parent block that it was built for.
+template <int kLongest, int = 0>
+class VLCDecoder {
+ public:
+  void init_vlc2(void* parent, const void* source, VLCReader reader) {
+    VLCBuildData build = {{kFirst, kSecond, kThird}, false, parent, table_};
+    table_ = vlc_alloc_table(&build, source, reader);
+  }
+
+  // The value of the next code. An invalid code gives what the list's last node says.
+  int get_vlc_code(BitInStream& bits) const {
+    const uint32_t window = bits.show_bits(kLongest);
+    uint32_t entry = table_[window >> (kLongest - kFirst)];
+    if constexpr (kSecond > 0) entry = below(entry, window >> kThird, kSecond);
+    if constexpr (kThird > 0) entry = below(entry, window, kThird);
+    bits.skip_bits(entry & 31);
+    return static_cast<int32_t>(entry) >> 5;
+  }
+
+ private:
+  static_assert(kLongest <= 25);
+  static constexpr int kFirst = kLongest < 9 ? kLongest : 9;
+  static constexpr int kSecond = kLongest - kFirst < 9 ? kLongest - kFirst : 9;
+  static constexpr int kThird = kLongest - kFirst - kSecond;
+
+  static uint32_t below(uint32_t entry, uint32_t window, int width) {
+    return entry & 31 ? entry : reinterpret_cast<const uint32_t*>(entry)[window & ((1u << width) - 1)];
+  }
+
+  uint32_t* table_ = nullptr;
+};
+
+// How the escape code of a run-level table is looked up: as it is, or with the one or two bits that follow it.
+enum EscapeType {
+  ESCAPE_PLAIN,
+  ESCAPE_0_10_11,  // levels 1, -1, 0
+  ESCAPE_00_01_1,  // levels 0, -1, 1
+};
+
+// Run-level codes of DCT coefficients, the sign included. A decoded value holds run and last flag in bits 0 to 7 and
+// the signed level from bit 11 on; run 64 with level 0 is a marker of the list. The largest levels and runs serve the
+// escapes.
+template <typename Decoder>
+class RLTable2;
+
+template <>
+class RLTable2<VLCDecoder<16, 0>> {
+ public:
+  void init_rl(void* parent, const RLNode* nodes, int count, EscapeType escape);
+
+  int get_vlc_code(BitInStream& bits) const { return decoder_.get_vlc_code(bits); }
+  int max_level(int run, int last) const { return max_level_[last][run & 63]; }
+  int max_run(int level, int last) const { return max_run_[last][(level < 0 ? -level : level) & 127]; }
+
+ private:
+  VLCDecoder<16, 0> decoder_;
+  int8_t max_level_[2][64] = {};
+  int8_t max_run_[2][128] = {};
+};
+
+// The codes of a list by value.
+class VLCEncoder {
+ public:
+  void init_vlc2(void* parent, const void* source, VLCReader reader);
+
+  // (code << 5) | length
+  uint32_t operator[](int value) const { return table_[value - smallest_]; }
+
+ private:
+  uint32_t* table_ = nullptr;
+  int smallest_ = 0;
+};
