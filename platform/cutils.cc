@@ -1,8 +1,10 @@
 #include <cutils/android_reboot.h>
+#include <cutils/misc.h>
 #include <cutils/properties.h>
 #include <cutils/sockets.h>
 #include <errno.h>
 #include <stddef.h>
+#include <stdlib.h>
 #include <string.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -20,6 +22,13 @@ namespace {
 
 // Each property is a file of that name, so that a simulated handset has its own.
 std::string PropertyPath(const std::string& name) { return platform::DevicePath("/dev/__properties__/" + name); }
+
+// Nobody starts and stops services here: one that the handset has is at once what it is asked to be.
+int SetService(const std::string& name, bool runs) {
+  const std::string state = "init.svc." + name;
+  if (access(PropertyPath(state).c_str(), F_OK) != 0) return 0;
+  return property_set(state.c_str(), runs ? "running" : "stopped");
+}
 
 // Properties of this machine's build, which a handset's build leaves unset.
 constexpr struct {
@@ -79,6 +88,8 @@ int property_get(const char* key, char* value, const char* default_value) {
 
 int property_set(const char* key, const char* value) {
   if (strlen(value) >= PROPERTY_VALUE_MAX) return -1;
+  const bool starts = strcmp(key, "ctl.start") == 0;
+  if (starts || strcmp(key, "ctl.stop") == 0) return SetService(value, starts);
   mkdir(platform::DevicePath("/dev").c_str(), 0755);
   mkdir(platform::DevicePath("/dev/__properties__").c_str(), 0755);
   std::ofstream file(PropertyPath(key));
@@ -104,4 +115,15 @@ int android_reboot(unsigned int command, int, const char* argument) {
   std::ofstream file(platform::DevicePath("/dev/__reboot__"));
   file << std::hex << command << " " << (argument ? argument : "") << std::flush;
   return file ? 0 : -1;
+}
+
+void* load_file(const char* path, unsigned* size) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file) return nullptr;
+  const std::string contents((std::istreambuf_iterator<char>(file)), {});
+  void* copy = malloc(contents.size() + 1);
+  if (!copy) return nullptr;
+  memcpy(copy, contents.c_str(), contents.size() + 1);
+  if (size) *size = contents.size();
+  return copy;
 }

@@ -2,11 +2,14 @@
 
 #include <dlfcn.h>
 #include <errno.h>
+#include <fcntl.h>
 #include <limits.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -21,15 +24,10 @@ struct Simulation {
   std::map<std::string, std::string> handset_names;  // real path of a device -> the name it was opened by
 };
 
-platform::DriverRequestHandler HandlerOfTheEnvironment() {
-  const char* library = getenv("HANDSET_DRIVERS");
-  if (!library) return {};
-  void* handle = dlopen(library, RTLD_NOW);
-  if (!handle) {
-    fprintf(stderr, "HANDSET_DRIVERS: %s\n", dlerror());
-    abort();
-  }
-  const auto answer = reinterpret_cast<decltype(&handset_driver_request)>(dlsym(handle, "handset_driver_request"));
+platform::DriverRequestHandler HandlerOfTheDrivers() {
+  const auto answer =
+      reinterpret_cast<decltype(&handset_driver_request)>(dlsym(RTLD_DEFAULT, "handset_driver_request"));
+  if (!answer) return {};
   return [answer](const std::string& path, int fd, unsigned long request, void* argument) {
     return answer(path.c_str(), fd, request, argument);
   };
@@ -43,7 +41,7 @@ Simulation& TheSimulation() {
       made->root = root;
       unsetenv("LD_PRELOAD");  // what a started program starts is this machine's own: a shell, a tool
     }
-    made->handler = HandlerOfTheEnvironment();
+    made->handler = HandlerOfTheDrivers();
     return made;
   }();
   return *simulation;
@@ -52,6 +50,16 @@ Simulation& TheSimulation() {
 std::string RealPath(const std::string& path) {
   char real[PATH_MAX];
   return realpath(path.c_str(), real) ? real : path;
+}
+
+// Whoever opens an event device reads all its events, beside the other readers. So such a device is a folder here, and
+// each opener gets a pipe of its own in it.
+std::string EventPipe(const std::string& folder) {
+  static int pipes = 0;
+  const std::string pipe = folder + "/" + std::to_string(getpid()) + "." + std::to_string(pipes++);
+  mkfifo(pipe.c_str(), 0600);
+  open(pipe.c_str(), O_RDWR | O_CLOEXEC);  // stays open: without a writer the pipe would end
+  return pipe;
 }
 
 }  // namespace
@@ -73,7 +81,8 @@ std::string platform::DevicePath(const std::string& path) {
   Simulation& simulation = TheSimulation();
   std::lock_guard<std::mutex> lock(simulation.mutex);
   if (simulation.root.empty() || path.empty() || path[0] != '/') return path;
-  const std::string here = simulation.root + path;
+  std::string here = simulation.root + path;
+  if (path.starts_with("/dev/input/event") && std::filesystem::is_directory(here)) here = EventPipe(here);
   simulation.handset_names[RealPath(here)] = path;
   return here;
 }

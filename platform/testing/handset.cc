@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <stdlib.h>
+#include <string.h>
 #include <sys/wait.h>
 #include <termios.h>
 
@@ -70,9 +71,12 @@ pid_t Handset::Start(const std::string& program, const std::vector<std::string>&
   command.insert(command.end(), arguments.begin(), arguments.end());
 
   std::vector<std::string> variables = environment;
-  for (char** variable = environ; *variable; ++variable) variables.push_back(*variable);
+  for (char** variable = environ; *variable; ++variable) {
+    const std::string name = std::string(*variable, strcspn(*variable, "=") + 1);
+    const auto is_it = [&](const std::string& given) { return given.starts_with(name); };
+    if (std::none_of(environment.begin(), environment.end(), is_it)) variables.push_back(*variable);
+  }
   variables.push_back("HANDSET_ROOT=" + root_);
-  if (!drivers.empty()) variables.push_back("HANDSET_DRIVERS=" + drivers);
   if (!*EMULATOR) {
     variables.push_back(preload);
     variables.push_back("ASAN_OPTIONS=verify_asan_link_order=0");

@@ -23,6 +23,10 @@ TEST(Handset, HasFilesTerminalsPropertiesSocketsAndDriversOfItsOwn) {
   EXPECT_EQ(property_set("ro.a", "b"), 0);
   EXPECT_EQ(property_get("ro.a", value, "unset"), 1);
   EXPECT_STREQ(value, "b");
+  property_set("init.svc.media", "running");
+  EXPECT_EQ(property_set("ctl.stop", "media"), 0);
+  property_get("init.svc.media", value, "");
+  EXPECT_STREQ(value, "stopped");
 
   const int modem = handset.MakeTerminal("/dev/stty_lte0");
   const int fd = open(DevicePath("/dev/stty_lte0").c_str(), O_RDWR | O_NOCTTY);

@@ -18,5 +18,5 @@ void SetDriverRequestHandler(DriverRequestHandler handler);
 
 }  // namespace platform
 
-// A started program takes its answers from this function of the shared library that HANDSET_DRIVERS names.
+// A program takes its answers from this function of the drivers that it was started or linked with.
 extern "C" int handset_driver_request(const char* path, int fd, unsigned long request, void* argument);

@@ -1,0 +1,45 @@
+#include "engineering/factorymenu/graphics/input_events.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/device.h"
+
+namespace graphics {
+
+static_assert(sizeof(void*) != 4 || sizeof(input_event) == 16);
+
+static std::vector<pollfd> devices;
+
+void input_init() {
+  constexpr size_t kMaxDevices = 16;
+  devices.clear();
+  DIR* folder = opendir(platform::DevicePath("/dev/input").c_str());
+  if (!folder) return;
+  for (dirent* entry; devices.size() < kMaxDevices && (entry = readdir(folder));) {
+    if (strncmp(entry->d_name, "event", 5) != 0) continue;
+    const std::string path = platform::DevicePath(std::string("/dev/input/") + entry->d_name);
+    const int fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (fd >= 0) devices.push_back({fd, POLLIN, 0});
+  }
+  closedir(folder);
+}
+
+int input_get_event(input_event* event, bool dont_wait) {
+  do {
+    if (poll(devices.data(), devices.size(), dont_wait ? 0 : -1) <= 0) continue;
+    for (pollfd& device : devices) {
+      if (device.revents & POLLIN && read(device.fd, event, sizeof *event) == sizeof *event) return device.fd;
+      if (device.revents & (POLLERR | POLLHUP | POLLNVAL)) device.fd = -1;  // unplugged: it would never wait again
+    }
+  } while (!dont_wait);
+  return -1;
+}
+
+}  // namespace graphics

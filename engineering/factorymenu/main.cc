@@ -1,0 +1,27 @@
+#include <thread>
+
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/menus.h"
+#include "engineering/factorymenu/screen.h"
+#include "engineering/factorymenu/sensors.h"
+#include "engineering/factorymenu/start_up.h"
+#include "engineering/factorymenu/telephony.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+
+int main() {
+  using namespace factorymenu;
+  menu_log("==== factory test start ====");
+  std::thread(test_printlog_thread).detach();
+  if (factrory_parse_cmdline()) detect_modem_control();
+  std::thread(modem_init_func).detach();
+  if (ui_init() != 0) return 1;
+  ui_clear_screen();
+  gfx_flip();
+  test_tel_init();
+  sensor_start();
+  // Files made without the whole configuration would leave tests out for good.
+  if (parse_config() == 0) test_result_mkdir();
+  read_bin();
+  show_root_menu();
+}

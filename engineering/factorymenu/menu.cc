@@ -1,0 +1,120 @@
+#include "engineering/factorymenu/menu.h"
+
+#include <algorithm>
+
+#include "engineering/factorymenu/key_queue.h"
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
+
+namespace factorymenu {
+namespace {
+
+constexpr int kRowHeight = 80;
+
+// A menu on the screen. The selected item decides which page is shown.
+class Menu {
+ public:
+  Menu(const std::string& title, const std::vector<std::string>& items, int selected)
+      : title_(title), items_(items), count_(static_cast<int>(items.size())), page_rows_(text_tp_rows()) {
+    Select(selected);
+  }
+
+  int selected() const { return selected_; }
+  int page() const { return selected_ / page_rows_; }
+
+  // The first item stands in for one that is not there.
+  void Select(int item) {
+    selected_ = item >= 0 && item < count_ ? item : 0;
+    Draw();
+  }
+
+  void NextPage() {
+    if (count_ > page_rows_) Select((page() + 1) * page_rows_);
+  }
+
+  // The item in a touched row, counted from 1, or -1.
+  int ItemInRow(int row) const {
+    const int item = page() * page_rows_ + row - 1;
+    return row >= 1 && row <= page_rows_ && item < count_ ? item : -1;
+  }
+
+ private:
+  void Draw() const;
+  void DrawRow(int row, const std::string& item, bool highlighted) const;
+
+  std::string title_;
+  std::vector<std::string> items_;
+  int count_;
+  int page_rows_;
+  int selected_ = 0;
+};
+
+void Menu::DrawRow(int row, const std::string& item, bool highlighted) const {
+  const std::string state = item.substr(std::min(item.find(':'), item.size()));
+  PaletteColour colour = kWhite;
+  if (state.find("fail") != state.npos) colour = kRed;
+  if (state.find("success") != state.npos) colour = kGreen;
+  if (highlighted) {
+    ui_set_color(kHighlight);
+    gfx_fill(0, kRowHeight * row, fb_width(), kRowHeight * (row + 1) + 1);
+    colour = kHighlightText;
+  }
+  ui_set_color(colour);
+  gfx_text(0, kRowHeight * row + 57, item.substr(0, text_cols() - 1).c_str());
+}
+
+void Menu::Draw() const {
+  ui_clear_screen();
+  ui_show_title(title_.substr(0, text_cols() - 1));
+  const int first = page() * page_rows_, rows = std::min(page_rows_, count_ - first);
+  for (int row = 0; row < rows; ++row) DrawRow(row + 1, items_[first + row], first + row == selected_);
+  ui_set_color(kWhite);
+  gfx_fill(0, kRowHeight * (rows + 1), fb_width(), kRowHeight * (rows + 1) + 1);
+  ui_draw_buttons(nullptr, "Next", "back");
+  gfx_flip();
+}
+
+}  // namespace
+
+int ui_show_menu(const std::string& title, const std::vector<std::string>& items, bool is_root, int selected) {
+  ui_clear_key_queue();
+  Menu menu(title, items, selected);
+  int chosen = -1;
+  for (bool leaves = false; chosen < 0 && !leaves;) {
+    const int key = ui_wait_key();
+    menu_log("mmitest ui_wait_key is %d", key);
+    switch (key) {
+      case kVolumeDown:
+        menu_log("mmitest HIGHLIGHT_DOWN");
+        menu.Select(menu.selected() + 1);
+        break;
+      case kMiddleButton:
+        menu_log("mmitest KEY_VIR_NEXT_PAGE");
+        menu.NextPage();
+        break;
+      case kVolumeUp:
+        menu_log("mmitest SELECT_ITEM");
+        if (!items.empty()) chosen = menu.selected();
+        break;
+      case kPower:
+        menu_log("mmitest GO_BACK");
+        leaves = !is_root;
+        break;
+      case kRightButton:
+        menu_log("mmitest GO_HOME");
+        leaves = !is_root;
+        if (is_root && menu.page() > 0) menu.Select(0);
+        break;
+      default:
+        chosen = menu.ItemInRow(key);
+        menu_log("mmitest %s", chosen < 0 ? "NO_ACTION" : "TOUCH SELECT_ITEM");
+        if (chosen >= 0) menu.Select(chosen);
+    }
+  }
+  menu_log("mmitest uishow chosen_item = %d", chosen);
+  ui_clear_screen();
+  gfx_flip();
+  return chosen;
+}
+
+}  // namespace factorymenu

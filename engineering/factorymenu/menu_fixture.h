@@ -1,0 +1,138 @@
+#pragma once
+
+#include <cutils/properties.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "engineering/factorymenu/graphics/testing/screen_text.h"
+#include "engineering/factorymenu/key_queue.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+#include "platform/testing/hardware/scripted_handset.h"
+
+// The shipped menu on a scripted handset, with the test as its operator.
+namespace factorymenu {
+
+class MenuTest : public testing::Test {
+ protected:
+  void TearDown() override { EXPECT_TRUE(LogLines("Sanitizer").empty()) << handset_.Output(menu_); }
+
+  // Writes the configuration with these tests enabled and its further lines (sensors, keys), starts the program and
+  // waits for the root menu.
+  void StartMenu(const std::set<int>& enabled, const std::string& more = "") {
+    std::string config = "# made by a test\n";
+    for (int id = 0; id < kTestIds; ++id) {
+      config += std::to_string(id) + "\t" + (enabled.contains(id) ? "1" : "0") + "\t\n";
+    }
+    handset_.Write("/system/etc/PCBA.conf", config + more);
+    if (!handset_.Exists("/productinfo")) mkdir(handset_.Path("/productinfo").c_str(), 0755);
+    RunMenu();
+  }
+
+  // Starts the program on what the handset holds.
+  void RunMenu(const std::vector<std::string>& environment = {}) {
+    menu_ = handset_.StartProgram(PROGRAM, {}, environment);
+    ASSERT_TRUE(Shows("* orvessa factory test")) << handset_.Output(menu_);
+  }
+
+  // Chooses the row that ends in that text in the shown menu, on whichever page it is.
+  void Choose(const std::string& text) {
+    for (int page = 0; page < 4; ++page) {
+      const std::vector<std::string> rows = MenuRows();
+      const auto found = std::find_if(rows.begin(), rows.end(), [&](auto& row) { return row.ends_with(text); });
+      if (found != rows.end()) return handset_.Tap(240, 80 * (found - rows.begin() + 1) + 40);
+      PressAndWait(kMiddleButton);
+    }
+    FAIL() << "no row with " << text << "\n" << handset_.Output(menu_);
+  }
+
+  // Presses a key in a menu and returns when the menu has taken it.
+  void PressAndWait(int key) const {
+    const size_t before = LogLines("ui_wait_key is").size();
+    PressKey(key);
+    EXPECT_TRUE(platform::Eventually([&] { return LogLines("ui_wait_key is").size() > before; }));
+  }
+
+  // From the root menu: chooses the item in the list of the phone's single tests.
+  void StartItem(const std::string& title) {
+    Choose("> phone single test item");
+    ASSERT_TRUE(Shows("* phone test item"));
+    Choose(title);
+  }
+
+  // What the screen says: the title bar, the rows of a menu, and the text rows of a test from row 2 on, all without the
+  // empty ones at the end.
+  std::string Title() const { return graphics::TextAt(handset_.ShownPicture(), 0, 57); }
+  std::vector<std::string> MenuRows() const { return TextRows(137, 80, 8); }
+  std::vector<std::string> Rows() const { return TextRows(114, 35, 17); }
+
+  // Waits until the title or a row contains the text.
+  bool Shows(const std::string& text) const {
+    return platform::Eventually([&] {
+      std::vector<std::string> rows = Rows(), menu_rows = MenuRows();
+      rows.insert(rows.end(), menu_rows.begin(), menu_rows.end());
+      rows.push_back(Title());
+      return std::any_of(rows.begin(), rows.end(), [&](auto& row) { return row.find(text) != row.npos; });
+    });
+  }
+
+  // Waits until a test shows the text and asks the operator, and answers with a key or a button of the screen.
+  void Answer(const std::string& text, int key) {
+    ASSERT_TRUE(Shows(text)) << handset_.Output(menu_);
+    ASSERT_TRUE(platform::Eventually([&] { return LogLines("waite key").size() > answered_; }));
+    answered_ = LogLines("waite key").size();
+    PressKey(key);
+  }
+
+  void PressKey(int key) const {
+    switch (key) {
+      case kLeftButton:
+        return handset_.Tap(50, 750);
+      case kMiddleButton:
+        return handset_.Tap(240, 750);
+      case kRightButton:
+        return handset_.Tap(430, 750);
+      default:
+        return handset_.Press(key);
+    }
+  }
+
+  // Waits until the result file has that result for the test.
+  bool Records(int id, int result, const char* file = kPhoneResults) const {
+    return platform::Eventually([&] {
+      const std::string records = handset_.Read(file);
+      return records.size() == 4 * kTestIds && records[4 * id + 3] == result;
+    });
+  }
+
+  // The log lines of the program so far that contain the text.
+  std::vector<std::string> LogLines(const std::string& text) const {
+    std::vector<std::string> lines;
+    std::istringstream log(handset_.Output(menu_));
+    for (std::string line; std::getline(log, line);) {
+      if (line.find(text) != line.npos) lines.push_back(line);
+    }
+    return lines;
+  }
+
+  platform::ScriptedHandset handset_;
+  pid_t menu_ = -1;
+
+ private:
+  std::vector<std::string> TextRows(int first_baseline, int height, int count) const {
+    const platform::Picture picture = handset_.ShownPicture();
+    std::vector<std::string> rows;
+    for (int row = 0; row < count; ++row) rows.push_back(graphics::TextAt(picture, 0, first_baseline + height * row));
+    while (!rows.empty() && rows.back().empty()) rows.pop_back();
+    return rows;
+  }
+
+  size_t answered_ = 0;  // questions to the operator, by their log lines
+};
+
+}  // namespace factorymenu

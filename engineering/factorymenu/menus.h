@@ -1,0 +1,29 @@
+#pragma once
+
+// What the operator walks through. All of it runs on the main thread.
+namespace factorymenu {
+
+// The menu on which the program starts. Never returns.
+void show_root_menu();
+
+// The lists of single tests. Each choice runs one and writes the results.
+void show_phone_test_menu();
+void show_pcba_test_menu();
+void show_suggestion_test_menu();
+
+// The lists with the results so far; a choice runs that test again.
+void show_phone_test_result();
+void show_pcba_test_result();
+void show_suggestion_test_result();
+
+// Reboot, power off and factory reset.
+void show_phone_info_menu();
+
+// All tests of the phone or of the board, one after the other.
+void auto_all_test();
+void PCBA_auto_all_test();
+
+// Writes the result file of the current mode, or both after a sampling test.
+void write_results();
+
+}  // namespace factorymenu

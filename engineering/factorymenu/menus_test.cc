@@ -1,0 +1,102 @@
+#include "engineering/factorymenu/menus.h"
+
+#include <signal.h>
+
+#include "engineering/factorymenu/menu_fixture.h"
+
+namespace factorymenu {
+namespace {
+
+class MenusTest : public MenuTest {
+ protected:
+  // The colour of the report's row with that text; 0 without one.
+  uint32_t ColourOf(const std::string& text) const {
+    const platform::Picture picture = handset_.ShownPicture();
+    const std::vector<std::string> rows = MenuRows();
+    const auto row = std::find(rows.begin(), rows.end(), text) - rows.begin();
+    if (row == std::ssize(rows)) return 0;
+    const int y = 80 * static_cast<int>(row + 1) + 42;  // through the middle of the letters
+    for (int x = 0; x < picture.width; ++x) {
+      if (picture.At(x, y) != picture.At(picture.width - 1, y)) return picture.At(x, y);
+    }
+    return 0;
+  }
+
+  bool Starts(const std::string& title) const {
+    return platform::Eventually([&] { return !LogLines("run_item: mmitest select menu = <" + title + ">").empty(); });
+  }
+};
+
+TEST_F(MenusTest, LongMenusHavePages) {
+  std::set<int> all;
+  for (int id = 0; id < kTestIds; ++id) all.insert(id);
+  StartMenu(all);
+  Choose("> phone single test item");
+  ASSERT_TRUE(Shows("* phone test item"));
+  const std::vector<std::string> first_page = MenuRows();
+  ASSERT_EQ(first_page.size(), 7u);
+  for (int page = 0; page < 2; ++page) PressAndWait(kMiddleButton);
+  ASSERT_TRUE(Shows("> EMMC"));
+  for (int row = 0; row < 6; ++row) PressAndWait(kVolumeDown);
+  PressAndWait(kVolumeDown);  // onto the last page, which has five rows
+  ASSERT_TRUE(Shows("> test lsensor"));
+  handset_.Tap(240, 80 * 6 + 40);  // below them
+  for (int row = 0; row < 5; ++row) PressAndWait(kVolumeDown);
+  ASSERT_TRUE(Shows("> test lcd"));
+  EXPECT_EQ(MenuRows(), first_page);
+  for (int page = 0; page < 2; ++page) PressAndWait(kMiddleButton);
+  handset_.Tap(240, 80 * 3 + 40);
+  EXPECT_TRUE(Starts("> Real-Time Clock")) << handset_.Output(menu_);
+}
+
+TEST_F(MenusTest, TheHighlightWrapsOnOneFullPage) {
+  StartMenu({kLcd, kTouchPanel, kMultiTouch, kVibrator, kLed, kKeys, kFrontCamera});
+  Choose("> phone single test item");
+  ASSERT_TRUE(Shows("* phone test item"));
+  for (int row = 0; row < 7; ++row) PressAndWait(kVolumeDown);
+  PressAndWait(kVolumeUp);
+  EXPECT_TRUE(Starts("> test lcd"));
+}
+
+TEST_F(MenusTest, AnAutomaticRunIsRetestedStoredAndReported) {
+  StartMenu({kLcd, kVibrator, kBacklight, kClock});
+  Choose("> phone auto test");
+  Answer("test finished!!!", kRightButton);
+  Answer("vibrator end", kLeftButton);
+  Answer("> multiterm test result", kMiddleButton);
+  Answer("test finished!!!", kVolumeDown);
+  ASSERT_TRUE(Shows("* orvessa factory test"));
+  Choose("> board auto test");
+  Answer("vibrator end", kPower);
+  Answer("> multiterm test result", kRightButton);
+  ASSERT_TRUE(Shows("* orvessa factory test"));
+
+  const std::string phone = handset_.Read(kPhoneResults), board = handset_.Read(kBoardResults);
+  ASSERT_EQ(phone.size(), 256u);
+  ASSERT_EQ(board.size(), 256u);
+  for (int id = 0; id < 64; ++id) {
+    const bool light = id == 4 || id == 5, enabled = light || id == 0 || id == 24;
+    const char phone_result = id == 63 || id == 0 || light ? 1 : 0, board_result = id == 63 || light ? 2 : 0;
+    EXPECT_EQ(phone.substr(4 * id, 4), (std::string{0, static_cast<char>(id), enabled, phone_result})) << id;
+    EXPECT_EQ(board.substr(4 * id, 4), (std::string{1, static_cast<char>(id), enabled && id != 0, board_result})) << id;
+  }
+
+  handset_.Kill(menu_, SIGKILL);
+  handset_.Wait(menu_);
+  RunMenu();
+  Choose("> phone test report");
+  ASSERT_TRUE(Shows("> phone test report"));
+  PressAndWait(kVolumeDown);  // the highlighted row has a colour of its own
+  EXPECT_EQ(ColourOf("test lcd:success"), 0x00FF00u);
+  EXPECT_EQ(ColourOf("Real-Time Clock:not test"), 0xFFFFFFu);
+  PressAndWait(kRightButton);
+  ASSERT_TRUE(Shows("* orvessa factory test"));
+  Choose("> pcba test report");
+  ASSERT_TRUE(Shows("test vibrator:fail"));
+  EXPECT_EQ(ColourOf("test backlight:fail"), 0xFF0000u);
+  EXPECT_EQ(handset_.Read(kPhoneResults), phone);
+  EXPECT_EQ(handset_.Read(kBoardResults), board);
+}
+
+}  // namespace
+}  // namespace factorymenu

@@ -1,0 +1,138 @@
+#include "engineering/factorymenu/start_up.h"
+
+#include <cutils/properties.h>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <string>
+#include <thread>
+
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/trusted_server/trusted_server.h"
+#include "platform/device.h"
+
+namespace factorymenu {
+namespace {
+
+constexpr char kLogFolder[] = "/data/local/factorytest_log";
+
+bool make_folder(const std::string& folder) {
+  if (mkdir(folder.c_str(), 0755) != 0 && errno != EEXIST) {
+    menu_error("mkdir %s failed.", kLogFolder);
+    return false;
+  }
+  const int fd = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  const bool good = fd >= 0 && fchmod(fd, 0755) == 0;
+  if (!good) menu_error("chmod %s failed.", kLogFolder);
+  if (fd >= 0) close(fd);
+  return good;
+}
+
+// False when the old log is still in the way.
+bool set_aside_old_log(const std::string& log, const std::string& last_log) {
+  if (rename(log.c_str(), last_log.c_str()) == 0 || errno == ENOENT) return true;
+  menu_error("rename failed.");
+  return false;
+}
+
+// Others may write beside the log: what stands in its place must not lead elsewhere.
+bool make_log(const std::string& log) {
+  const int fd = open(log.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0644);
+  if (fd < 0) {
+    menu_error("creat %s/factorytest.log failed.", kLogFolder);
+    return false;
+  }
+  if (fchmod(fd, 0644) != 0) menu_error("chmod %s/factorytest.log failed.", kLogFolder);
+  close(fd);
+  return true;
+}
+
+void drain(const std::string& path) {
+  const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  if (fd < 0) menu_error("open readback channel %s faild", path.c_str());
+  while (true) {
+    char bytes[2048];
+    if (read(fd, bytes, sizeof bytes) > 0) continue;
+    menu_error("mmitest [fp:%d] read stty_lte0 length error", fd);
+    sleep(1);
+  }
+}
+
+// False when the connection ended before the modem was alive.
+bool hears_modem(int fd) {
+  menu_log("Monioring modem state on socket control_modem...");
+  while (true) {
+    char message[128 + 1];
+    const ssize_t length = read(fd, message, sizeof message - 1);
+    if (length < 0 && errno == EINTR) continue;
+    if (length <= 0) return false;
+    message[length] = '\0';
+    menu_log("read numRead=%zd, buf=%s", length, message);
+    if (strstr(message, "Modem Alive")) return true;
+  }
+}
+
+}  // namespace
+
+void test_printlog_thread() {
+  const std::string folder = platform::DevicePath(kLogFolder), log = folder + "/factorytest.log";
+  if (!make_folder(folder)) return;
+  if (!set_aside_old_log(log, folder + "/last_factorytest.log") || !make_log(log)) return;
+  const char* const command[] = {"logcat", "-v", "threadtime", "-f", log.c_str(), nullptr};
+  pid_t reader;
+  errno = posix_spawnp(&reader, command[0], nullptr, nullptr, const_cast<char**>(command), environ);
+  if (errno != 0) {
+    menu_error("logcat failed.");
+    return;
+  }
+  sync();
+}
+
+bool factrory_parse_cmdline() {
+  const int fd = open(platform::DevicePath("/proc/cmdline").c_str(), O_RDONLY | O_CLOEXEC);
+  if (fd < 0) {
+    menu_log("/proc/cmdline open error");
+    return false;
+  }
+  char text[4096];
+  const ssize_t length = read(fd, text, sizeof text - 1);
+  close(fd);
+  if (length <= 0) {
+    menu_log("cmdline modem=NULL");
+    return false;
+  }
+  text[length] = '\0';
+  menu_log("cmdline %s", text);
+  for (char *rest = text, *parameter; (parameter = strtok_r(rest, " \n", &rest));) {
+    if (strncmp(parameter, "modem=", 6) != 0) continue;
+    const char* value = parameter + 6;
+    menu_log("cmdline len = %zu, str=%s", strlen(value), value);
+    return strcmp(value, "shutdown") == 0;
+  }
+  menu_log("cmdline 'modem=' is not exist");
+  return false;
+}
+
+void detect_modem_control() {
+  menu_log("try to connect socket control_modem...");
+  for (bool alive = false; !alive;) {
+    usleep(10'000);
+    const int fd = connect_trusted_server("control_modem");
+    menu_log("connect socket control_modem control_fd=%d", fd);
+    if (fd < 0) continue;
+    menu_log("connect socket control_modem success");
+    alive = hears_modem(fd);
+    close(fd);
+  }
+}
+
+void test_tel_init() {
+  char enabled[PROPERTY_VALUE_MAX];
+  property_get("persist.modem.l.enable", enabled, "not_find");
+  const std::string channels = strcmp(enabled, "1") == 0 ? "/dev/stty_lte" : "/dev/stty_w";
+  for (const char* number : {"0", "3"}) std::thread(drain, channels + number).detach();
+}
+
+}  // namespace factorymenu

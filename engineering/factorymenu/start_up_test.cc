@@ -1,0 +1,60 @@
+#include "engineering/factorymenu/start_up.h"
+
+#include <cutils/sockets.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+
+#include "engineering/factorymenu/menu_fixture.h"
+
+namespace factorymenu {
+namespace {
+
+using StartUpTest = MenuTest;
+
+TEST_F(StartUpTest, EachRunKeepsTheLogOfTheOneBefore) {
+  // In the place of the system's log reader: writes its process id to the file that it is given.
+  handset_.Write("/bin/logcat", "#!/bin/sh\n[ \"$1 $2 $3\" = '-v threadtime -f' ] && echo $$ >\"$4\"\n");
+  chmod(handset_.Path("/bin/logcat").c_str(), 0755);
+  handset_.Write("/data/local/other", "");
+  const std::string log = "/data/local/factorytest_log/factorytest.log";
+  std::string first_log;
+  for (int run = 0; run < 2; ++run) {
+    RunMenu({"PATH=" + handset_.Path("/bin")});
+    ASSERT_TRUE(platform::Eventually([&] { return !handset_.Read(log).empty() && handset_.Read(log) != first_log; }));
+    if (run == 0) first_log = handset_.Read(log);
+    handset_.Kill(menu_, SIGKILL);
+    handset_.Wait(menu_);
+  }
+  EXPECT_EQ(handset_.Read("/data/local/factorytest_log/last_factorytest.log"), first_log);
+  EXPECT_FALSE(handset_.Exists("/productinfo/PCBAtest.txt"));  // there was no configuration
+}
+
+TEST_F(StartUpTest, WaitsForAModemThatTheKernelSwitchedOff) {
+  property_set("ro.eng.server_uids", std::to_string(getuid()).c_str());
+  handset_.Write("/proc/cmdline", "console=ttyS1 lcd_modem=on modem=shutdown\n");
+  const int server = socket_local_server("control_modem", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  menu_ = handset_.StartProgram(PROGRAM);
+  close(accept(server, nullptr, nullptr));  // it tries again
+  const int daemon = accept(server, nullptr, nullptr);
+  EXPECT_EQ(send(daemon, "Modem Blocked", 13, 0), 13);
+  usleep(300'000);
+  EXPECT_EQ(handset_.Output(menu_).find("framebuffer"), std::string::npos);
+  EXPECT_EQ(send(daemon, "Modem Alive", 11, 0), 11);
+  EXPECT_TRUE(Shows("* orvessa factory test"));
+  close(daemon);
+  close(server);
+}
+
+TEST_F(StartUpTest, AFactoryResetIsLeftToTheRecoverySystem) {
+  handset_.Write("/cache/recovery/command", std::string(200, 'x'));
+  StartMenu({});
+  Choose("> phone info");
+  ASSERT_TRUE(Shows("< factory reset"));
+  Choose("< factory reset");
+  EXPECT_TRUE(platform::Eventually([&] { return handset_.Read("/dev/__reboot__") == "dead0003 recovery"; }));
+  EXPECT_EQ(handset_.Read("/cache/recovery/command"), "--wipe_data\n--locale=en_US\n--reason=wipe_data_via_recovery\n");
+}
+
+}  // namespace
+}  // namespace factorymenu

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+// All tests that the menus offer.
+namespace factorymenu {
+
+struct TestItem {
+  int id;
+  const char* title;
+  int (*run)();  // shows the test, records its result and returns its verdict
+};
+
+// The single tests of the phone. Those of the board are the same without the first, the screen.
+extern const std::span<const TestItem> phone_items;
+
+// What a sampling check runs.
+extern const std::span<const TestItem> sampling_items;
+
+// Automatic runs judge these without a screen, after the others.
+extern const std::span<const TestItem> background_checks;
+
+// The rows of the reports; some tests have two. The last two are the sampling report.
+extern const std::span<const TestItem> report_items;
+
+// What an automatic run goes through: the phone's tests without the internal memory and the clock.
+std::vector<TestItem> automatic_items();
+
+// Those whose test is enabled.
+std::vector<TestItem> enabled_items(std::span<const TestItem> items);
+
+// Runs an item and logs how long it took.
+int run_item(const TestItem& item);
+
+}  // namespace factorymenu

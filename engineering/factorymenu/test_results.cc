@@ -1,0 +1,152 @@
+#include "engineering/factorymenu/test_results.h"
+
+#include <fcntl.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <mutex>
+
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/test_config.h"
+#include "platform/device.h"
+
+namespace factorymenu {
+
+TestMode pcba_phone = kPhoneMode;
+
+namespace {
+
+constexpr int kRecordSize = 4;
+constexpr int kOverall = kTestIds - 1;  // the record with the verdict over all
+
+struct Table {
+  const char* path;
+  uint8_t kind;
+  std::array<uint8_t, kTestIds * kRecordSize> bytes;
+
+  uint8_t& enabled(int id) { return bytes[id * kRecordSize + 2]; }
+  uint8_t& result(int id) { return bytes[id * kRecordSize + 3]; }
+};
+
+std::mutex mutex;  // guards the tables
+Table phone = {kPhoneResults, 0, {}};
+Table board = {kBoardResults, 1, {}};
+
+Table& current() { return pcba_phone == kBoardMode ? board : phone; }
+
+void reset(Table* table) {
+  for (int id = 0; id < kTestIds; ++id) {
+    const uint8_t record[kRecordSize] = {table->kind, static_cast<uint8_t>(id), case_enabled(id), kNotTested};
+    memcpy(&table->bytes[id * kRecordSize], record, sizeof record);
+  }
+  if (table->kind == board.kind) table->enabled(kLcd) = 0;  // a board has no screen
+}
+
+int open_results(const char* path, int flags) {
+  return open(platform::DevicePath(path).c_str(), flags | O_NOFOLLOW | O_CLOEXEC, 0777);
+}
+
+bool make_file(Table* table) {
+  const int fd = open_results(table->path, O_RDWR | O_CREAT | O_EXCL);
+  if (fd < 0) {
+    if (errno == EEXIST) return true;
+    menu_error("mmitest creat %s failed", table->path);
+    return false;
+  }
+  reset(table);
+  const ssize_t size = table->bytes.size();
+  const bool good = write(fd, table->bytes.data(), size) == size && fsync(fd) == 0;
+  if (!good) menu_error("mmitest write %s failed", table->path);
+  close(fd);
+  return good;
+}
+
+void read_file(Table* table) {
+  const int fd = open_results(table->path, O_RDWR);
+  if (fd < 0) {
+    menu_error("mmitest open %s failed", table->path);
+    return;
+  }
+  const ssize_t length = read(fd, table->bytes.data(), table->bytes.size());
+  if (length != static_cast<ssize_t>(table->bytes.size())) {
+    menu_error("read %s failed,len = %zd", table->path, length);
+    reset(table);
+  }
+  close(fd);
+}
+
+// These are checked by hand or after the line: the verdict over all does not wait for them.
+bool counts(int id) { return id != kClock && id != kOtg && id != kTelephone && id != kEmmc; }
+
+void judge(Table* table) {
+  bool any = false, all_passed = true;
+  for (int id = 0; id < kOverall; ++id) {
+    if (!table->enabled(id) || !counts(id)) continue;
+    any = true;
+    if (table->result(id) == kFailed) {
+      table->result(kOverall) = kFailed;
+      return;
+    }
+    all_passed = all_passed && table->result(id) == kPassed;
+  }
+  if (!any) table->result(kOverall) = kNotTested;
+  if (any && all_passed) table->result(kOverall) = kPassed;
+}
+
+}  // namespace
+
+std::optional<ResultRecord> result_record(int id) {
+  if (id < 0 || id >= kTestIds) return std::nullopt;
+  std::lock_guard<std::mutex> lock(mutex);
+  const uint8_t* record = &current().bytes[id * kRecordSize];
+  return ResultRecord{record[0], record[1], record[2], record[3]};
+}
+
+void set_test_result(int id, int verdict) {
+  if (verdict != kPassed && verdict != kFailed) return;
+  std::lock_guard<std::mutex> lock(mutex);
+  current().result(id) = static_cast<uint8_t>(verdict);
+}
+
+void test_result_mkdir() {
+  if (chmod(platform::DevicePath("/productinfo").c_str(), 0777) != 0) {
+    menu_error("mmitest chmod /productinfo failed.");
+    return;
+  }
+  std::lock_guard<std::mutex> lock(mutex);
+  if (make_file(&board)) make_file(&phone);
+}
+
+void read_bin() {
+  std::lock_guard<std::mutex> lock(mutex);
+  for (Table* table : {&phone, &board}) {
+    reset(table);
+    read_file(table);
+  }
+}
+
+void write_bin(const char* path) {
+  const int fd = open_results(path, O_RDWR);
+  if (fd < 0) {
+    menu_error("mmitest open %s failed", path);
+    return;
+  }
+  Table& table = strcmp(path, kBoardResults) == 0 ? board : phone;
+  ssize_t length;
+  {
+    std::lock_guard<std::mutex> lock(mutex);
+    judge(&table);
+    length = write(fd, table.bytes.data(), table.bytes.size());
+  }
+  if (length == static_cast<ssize_t>(table.bytes.size())) {
+    sync();
+    menu_log("%s pcba_phone = %d,len = %zd", path, pcba_phone, length);
+  } else {
+    menu_error("write %s failed,len = %zd", path, length);
+  }
+  close(fd);
+}
+
+}  // namespace factorymenu
