@@ -241,6 +241,10 @@ CODE_NEON(vcge, NeonUnsigned, CODE_VCGE_U)
 CODE_NEON(vabd, NeonUnsigned, CODE_VABD_U)
 CODE_NEON(vmin, NeonUnsigned, CODE_VMIN_U)
 CODE_NEON(vmax, NeonUnsigned, CODE_VMAX_U)
+CODE_NEON(vmul, NeonInteger, CODE_VMUL_I)
+inline CodeInst& vmla(NeonInteger t, code_quad d, code_quad a, code_quad b) {  // d += a * b
+  return neon(CODE_VMLA_I, t, 1, d, a, b);
+}
 CODE_NEON_SHIFT(vshl, NeonInteger, CODE_VSHL)
 CODE_NEON_SHIFT(vshr, NeonUnsigned, CODE_VSHR_U)
 CODE_NEON_SHIFT(vshr, NeonSigned, CODE_VSHR_S)
@@ -263,6 +267,7 @@ CODE_NEON_SHIFT(vshll, NeonSigned, CODE_VSHLL_S)
 CODE_NEON_SHIFT(vqrshrn, NeonUnsigned, CODE_VQRSHRN_U)
 CODE_NEON_SHIFT(vqrshrn, NeonSigned, CODE_VQRSHRN_S)
 CODE_NEON_SHIFT(vqrshrun, NeonSigned, CODE_VQRSHRUN_S)  // signed to unsigned
+inline CodeInst& vqmovun(NeonSigned t, code_quad d, code_quad a) { return neon(CODE_VQMOVUN_S, t, 0, d, a); }
 
 // By one of eight 16-bit elements of a register that holds factors; vqrdmulh: (2 * a * b + 32768) >> 16, saturated.
 #define CODE_NEON_SCALAR(name, updated, id)                                         \

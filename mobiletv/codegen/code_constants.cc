@@ -11,7 +11,7 @@ int code_rotation(uint32_t constant) {
   return -1;
 }
 
-uint32_t code_chunk(uint32_t constant) { return constant & 0xFFu << (std::countr_zero(constant) & ~1); }
+uint32_t code_chunk(uint32_t constant) { return constant & 0xFFu << (std::countr_zero(constant) & 30); }
 
 int code_last_source(const CodeInst& inst) {
   const unsigned id = inst.id();

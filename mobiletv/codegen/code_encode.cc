@@ -94,6 +94,7 @@ uint32_t half_bit(const CodeInst& inst, const CodeInfo& info) {
     case CODE_VQRSHRN_U:
     case CODE_VQRSHRN_S:
     case CODE_VQRSHRUN_S:
+    case CODE_VQMOVUN_S:
     case CODE_LDR:
     case CODE_STR:
       return 0;

@@ -45,9 +45,10 @@ int halves(const CodeInst& inst) { return inst.registers ? inst.registers : 1 <<
 void join_halves(CodeInst& first) {
   for (;;) {
     CodeInst& next = *first.next;
+    if (!is_whole(next)) return;
     const int count = halves(first) + halves(next);
-    if (!is_whole(next) || next.word != first.word || !first.writes(1) || first.is_register(2) ||
-        next.op[1] != first.op[1] || first_half(next) != first_half(first) + halves(first) || count > 4) {
+    if (next.word != first.word || !first.writes(1) || first.is_register(2) || next.op[1] != first.op[1] ||
+        first_half(next) != first_half(first) + halves(first) || count > 4) {
       return;
     }
     first.registers = count;

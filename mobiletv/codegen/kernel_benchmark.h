@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <chrono>
 
+// An emulator is slow at some instructions that are quick on a processor, NEON's above all. With `qemu-arm -singlestep`
+// it takes about the same time for each, so that times follow the number of instructions.
+
 // For benchmarks: the time of one call in nanoseconds, the least of many short measurements.
 template <typename Call>
 double measure_call(Call call) {
@@ -13,7 +16,10 @@ double measure_call(Call call) {
   double least = 1e9;
   for (int round = 0; round < 50; ++round) {
     const auto start = Clock::now();
-    for (int i = 0; i < kCalls; ++i) call();
+    for (int i = 0; i < kCalls; ++i) {
+      call();
+      asm volatile("" ::: "memory");  // every call counts, even if it does what the last one did
+    }
     least = std::min(least, std::chrono::duration<double, std::nano>(Clock::now() - start).count() / kCalls);
   }
   return least;

@@ -4,6 +4,7 @@
 
 #include "base/log_message.h"
 #include "base/saturating_int.h"
+#include "util/resize_image.h"
 
 namespace lumora_editing_mobile {
 namespace {
@@ -31,6 +32,12 @@ bool ComputeThumbnailSize(int width, int height, int max_width, int max_height, 
   if (*new_width > 0 && *new_height > 0) return true;
   LOG(ERROR) << "ComputeThumbnailSize computed dimension as zero.";
   return false;
+}
+
+bool ResizeBilinear(const buffer_t& source, buffer_t* destination) {
+  const int32_t *from = source.extent, *to = destination->extent;
+  buffer_t input = source;
+  return resize_image_bilinear(&input, from[0], from[1], from[2], to[0], to[1], to[2], destination) == 0;
 }
 
 bool PackedChunkyRGBAPixelBytesFromPixelBytes(const buffer_t& source, PixelBytes* rgba) {

@@ -1,0 +1,291 @@
+#include "editing/mobile/edit_processor.h"
+
+#include <math.h>
+
+#include <thread>
+
+#include "editing/filters/test_image.h"
+#include "editing/mobile/almost_equal.h"
+
+namespace lumora_editing_mobile {
+namespace {
+
+using lumora_editing_filters::EditList;
+using lumora_editing_filters::EditListFaceData;
+
+// A photo with light, colour and detail.
+struct Photo : TestImage {
+  Photo(int width, int height)
+      : TestImage(kChunky, width, height, 4, [=](int x, int y, int c) {
+          return 30 + 150 * x / width + 10 * c * y / height + (x * 7 + y * 13) % 31;
+        }) {}
+};
+
+struct Face {
+  float roll;
+  float confidence = 0.9f;
+};
+
+EditList ListWithFaces(const std::vector<Face>& faces) {
+  EditList list;
+  EditListFaceData* const data = list.mutable_data()->mutable_face_data();
+  data->set_image_width(800);
+  data->set_image_height(600);
+  for (const Face& f : faces) {
+    auto* const face = data->add_compact_faces();
+    face->set_image_width(800);
+    face->set_image_height(600);
+    face->mutable_detection_box()->mutable_first_point()->set_x(200);
+    face->mutable_detection_box()->mutable_second_point()->set_x(400);
+    face->mutable_detection_box()->mutable_second_point()->set_y(300);
+    face->set_roll(f.roll);
+    face->set_detection_confidence(f.confidence);
+  }
+  return list;
+}
+
+TEST(EditProcessorTest, EditsGoFromOneSessionToTheNext) {
+  const Photo photo(300, 200);
+  for (int turns = 0; turns < 4; ++turns) {
+    for (const float straighten_angle : {0.0f, -0.12f}) {
+      SCOPED_TRACE(testing::Message() << turns << " turns, straightened by " << straighten_angle);
+      EditProcessor first;
+      ASSERT_TRUE(first.Initialize(*photo.buffer()));
+      EditList with_faces = ListWithFaces({{3}});
+      with_faces.set_carried_number(1LL << 40);
+      ASSERT_TRUE(first.SetEditList(with_faces));
+      ASSERT_TRUE(first.ComputeEditingData());
+      PipelineParams edit;
+      ASSERT_TRUE(first.GetAdjustmentsAutoParams(&edit));
+      EXPECT_NE(edit.lightStrength, 0);
+      edit.lightStrength *= 0.7f;
+      edit.vignetteStrength = -0.4f;
+      edit.look = 3;
+      edit.rotateAngle = turns * M_PI_2;
+      edit.straightenAngle = straighten_angle;
+      edit.SetCrop({0.123f, 0.2f, 0.777f, 1});
+      first.SetPipelineParams(edit);
+      EditList list;
+      ASSERT_TRUE(first.GetEditList(&list));
+      const std::string stored = list.SerializeAsString();
+
+      EditProcessor second;
+      ASSERT_TRUE(second.Initialize(*photo.buffer()));
+      EXPECT_FALSE(second.GetEditList(&list));
+      ASSERT_TRUE(list.ParseFromString(stored));
+      ASSERT_TRUE(second.SetEditList(list));
+      PipelineParams same = second.GetPipelineParams();
+      for (float PipelineParams::*field :
+           {&PipelineParams::lightStrength, &PipelineParams::colorStrength, &PipelineParams::popStrength,
+            &PipelineParams::vignetteStrength, &PipelineParams::vignetteCenterX, &PipelineParams::rotateAngle,
+            &PipelineParams::straightenAngle, &PipelineParams::cropLeft, &PipelineParams::cropTop,
+            &PipelineParams::cropRight, &PipelineParams::cropBottom}) {
+        EXPECT_NEAR(same.*field, edit.*field, 1e-5);
+      }
+      EXPECT_EQ(same.look, 3);
+
+      // Java knows nothing of the crop that the list held, and yet it is written back bit for bit.
+      same.SetEditListCrop({});
+      same.hasEditListCrop = false;
+      second.SetPipelineParams(same);
+      second.DisableEstimation();
+      ASSERT_TRUE(second.GetEditList(&list));
+      EXPECT_TRUE(list.SerializeAsString() == stored);
+    }
+  }
+}
+
+// Run under the thread sanitizer.
+TEST(EditProcessorTest, AnyThreadMayCall) {
+  const Photo photo(64, 48);
+  EditProcessor processor;
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  std::atomic<bool> is_done = false, may_cancel = false;
+  const auto until_done = [&](auto work) {
+    return std::thread([&is_done, work] {
+      do {
+        work();
+      } while (!is_done);
+    });
+  };
+  std::thread others[] = {
+      until_done([&] {
+        if (may_cancel) processor.CancelComputeEditingData();
+        std::this_thread::yield();
+      }),
+      until_done([&] {
+        EditList list;
+        PipelineParams params;
+        std::vector<LookThumbnail> thumbnails;
+        if (processor.GetEditList(&list)) {
+          EXPECT_GE(list.filters_size(), 4);
+        }
+        processor.GetAdjustmentsAutoParams(&params);
+        processor.GetCropAndRotateAutoParams(&params);
+        processor.GetLookThumbnails(16, &thumbnails);
+      }),
+      until_done([&] {
+        std::unique_ptr<PixelBytes> image;
+        PipelineParams params = processor.GetPipelineParams();
+        params.lightStrength = params.lightStrength > 0 ? -0.5f : 0.5f;
+        processor.SetPipelineParams(params);
+        EXPECT_TRUE(processor.GetColorLightLUTs(params, &image));
+        processor.GetPopImage(32, &image);
+        if (processor.RunPipeline(&image)) {
+          EXPECT_EQ(image->width(), 64);
+        }
+      }),
+  };
+  for (int i = 0; i < 30; ++i) {
+    EXPECT_TRUE(processor.Initialize(*photo.buffer()));
+    may_cancel = i % 2 == 1;
+    const bool is_computed = processor.ComputeEditingData();
+    EXPECT_EQ(is_computed, processor.IsEditingDataComputed());
+  }
+  is_done = true;
+  for (std::thread& thread : others) thread.join();
+  std::unique_ptr<PixelBytes> image;
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  EXPECT_TRUE(processor.ComputeEditingData());
+  EXPECT_TRUE(processor.RunPipeline(&image));
+}
+
+TEST(EditProcessorTest, TurnsPhotosUntilFacesStandUpright) {
+  const struct {
+    std::vector<Face> faces;
+    int turns;
+  } cases[] = {
+      {{}, 0},
+      {{{80}, {95}, {100}}, 3},
+      {{{180}}, 2},
+      {{{-90}, {-100}, {3}}, 1},
+      {{{0}, {5}, {175}, {180}}, 0},        // no majority
+      {{{90}, {90}, {90}, {270}}, 3},       // but here
+      {{{90, 0.6f}, {90, NAN}, {-45}}, 0},  // only the last one is sure
+      {{{-495}}, 1},
+      {{{NAN}, {INFINITY}, {-INFINITY}, {90}}, 3},
+      {{{1e30f}, {-1e30f}, {90}, {90}, {90}, {90}}, 3},
+  };
+  const Photo photo(64, 48);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    for (const bool is_enabled : {false, true}) {
+      EditProcessor processor;
+      ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+      processor.EnableAutoOrientation(is_enabled);
+      ASSERT_TRUE(processor.SetEditList(ListWithFaces(c.faces)));
+      ASSERT_TRUE(processor.ComputeEditingData());
+      PipelineParams params;
+      ASSERT_TRUE(processor.GetCropAndRotateAutoParams(&params));
+      EXPECT_FLOAT_EQ(params.rotateAngle, is_enabled ? c.turns * M_PI_2 : 0);
+    }
+  }
+}
+
+TEST(EditProcessorTest, LooksForFacesUntilThatWorks) {
+  bool works = false;
+  int calls = 0;
+  EditProcessor processor([&](const FaceModuleData& model, const buffer_t& image, int working_size,
+                              const FaceDetectionSettings& settings, EditListFaceData* faces) {
+    ++calls;
+    EXPECT_EQ(model.face_module.size(), 5u);
+    EXPECT_EQ(image.extent[0], 800);
+    EXPECT_EQ(working_size, 800);
+    EXPECT_EQ(settings.max_roll, 180);
+    if (works) *faces = ListWithFaces({{90}}).data().face_data();
+    return works;
+  });
+  ASSERT_TRUE(processor.Initialize(*Photo(1000, 600).buffer()));
+  processor.EnableAutoOrientation(true);
+  EXPECT_FALSE(processor.ComputeEditingData());  // there is no model
+  auto model = std::make_unique<FaceModuleData>();
+  model->face_module.resize(5);
+  SetFaceModuleData(std::move(model));
+  EXPECT_FALSE(processor.ComputeEditingData());
+  EXPECT_EQ(calls, 1);
+  works = true;
+  EXPECT_TRUE(processor.ComputeEditingData());
+  EXPECT_EQ(calls, 2);
+
+  EditList list;
+  ASSERT_TRUE(processor.GetEditList(&list));
+  ASSERT_EQ(list.data().face_data().compact_faces_size(), 1);
+  ASSERT_TRUE(processor.Initialize(*Photo(100, 60).buffer()));
+  ASSERT_TRUE(processor.SetEditList(list));
+  EXPECT_TRUE(processor.ComputeEditingData());
+  EXPECT_EQ(calls, 2);  // the list had them
+  SetFaceModuleData(nullptr);
+}
+
+TEST(EditProcessorTest, KeepsTheEditsWhenTheLastRunCannotBegin) {
+  std::unique_ptr<PixelBytes> result;
+  EditList list;
+  EditProcessor processor;
+  EXPECT_FALSE(processor.RunPipelineAndFinalize(&result));
+  ASSERT_TRUE(processor.Initialize(*Photo(100, 60).buffer()));
+  EXPECT_FALSE(processor.RunPipelineAndFinalize(&result));  // without a pop image
+  ASSERT_TRUE(processor.ComputeEditingData());
+  PipelineParams edit;
+  edit.look = 999;
+  edit.rotateAngle = M_PI_2;
+  processor.SetPipelineParams(edit);
+  EXPECT_FALSE(processor.RunPipelineAndFinalize(&result));
+  EXPECT_FALSE(result);
+  EXPECT_TRUE(processor.GetEditList(&list));
+
+  edit.look = 0;
+  processor.SetPipelineParams(edit);
+  ASSERT_TRUE(processor.RunPipelineAndFinalize(&result));
+  EXPECT_EQ(result->width(), 60);
+  EXPECT_EQ(result->height(), 100);
+  EXPECT_FALSE(processor.RunPipeline(&result));  // the photo is gone
+  EXPECT_FALSE(processor.GetEditList(&list));
+}
+
+TEST(EditProcessorTest, CancellationLastsUntilTheNextPhoto) {
+  const Photo photo(64, 48);
+  EditProcessor processor;
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  processor.CancelComputeEditingData();
+  EXPECT_FALSE(processor.ComputeEditingData());
+  EXPECT_FALSE(processor.ComputeEditingData());
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  EXPECT_TRUE(processor.ComputeEditingData());
+  processor.CancelComputeEditingData();  // too late
+  EXPECT_TRUE(processor.IsEditingDataComputed());
+}
+
+TEST(EditProcessorTest, ShowsThePhotoInEveryLook) {
+  auto looks = std::make_unique<LookDefinitions>(3);
+  for (LookDefinition& look : *looks) {  // none changes a colour
+    look.lut = std::make_unique<TestImage>(PixelBytes::kChunky, 34, 289, 3, [](int x, int y, int c) {
+      return std::min(16 * (c == 0 ? x % 17 : c == 1 ? y % 17 : y / 17), 255);
+    });
+  }
+  ASSERT_TRUE(SetLookLUTs(&looks));
+  const TestImage photo(PixelBytes::kPlanar, 400, 300, 3, [](int x, int y, int c) { return c == 0 ? x / 2 : y / 2; });
+  EditProcessor processor;
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  std::vector<LookThumbnail> thumbnails;
+  ASSERT_TRUE(processor.GetLookThumbnails(100, &thumbnails));
+  ASSERT_EQ(thumbnails.size(), 3u);
+  for (const LookThumbnail& thumbnail : thumbnails) {
+    const uint8_t* const last = ElementAt<uint8_t>(*thumbnail.image->buffer(), 99, 99);
+    EXPECT_NEAR(last[0], 349 / 2, 2);  // of the square in the middle
+    EXPECT_NEAR(last[1], 299 / 2, 2);
+    EXPECT_EQ(last[3], 255);
+  }
+  g_look_definitions.reset();
+
+  ASSERT_TRUE(processor.ComputeEditingData());
+  for (const auto& [max_side, width, height] : {std::array{400, 400, 300}, {399, 399, 299}, {100, 100, 75}}) {
+    std::unique_ptr<PixelBytes> pop_image;
+    ASSERT_TRUE(processor.GetPopImage(max_side, &pop_image));
+    EXPECT_EQ(pop_image->width(), width);
+    EXPECT_EQ(pop_image->height(), height);
+    EXPECT_EQ(pop_image->buffer()->stride[1], 4 * width);
+  }
+}
+
+}  // namespace
+}  // namespace lumora_editing_mobile

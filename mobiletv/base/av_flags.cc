@@ -1,0 +1,3 @@
+#include "mobiletv/base/av_flags.h"
+
+uint32_t av_flags = 0x107;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <stdint.h>
+
+// The player's options, one bit each. The shell sets them, every part may read them. Kernels follow the options of the
+// moment they are built at.
+extern uint32_t av_flags;
+
+constexpr uint32_t AV_FLAG_NO_MOTION = 0x2000;  // motion compensation kernels do nothing
+constexpr uint32_t AV_FLAG_NO_IDCT = 0x4000;    // inverse transforms do nothing

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "mobiletv/codegen/code_inst.h"
+
+// The synthesis filter of MPEG audio, layers I to III: makes 32 samples of sound of one sample of each of the 32
+// subbands and of the 15 calls before.
+//
+//   kernel.code_build(CodeMpaSynth::mpa_synth_gen, channels);
+//   kernel.run(samples, subbands, history, position, window);  // for each channel
+//   position = (position - 2) & 31;
+//
+// samples: 16-bit results, those of one channel `channels` apart.
+// subbands: 32 words, scaled by 2^23.
+// history: 512 words of the channel, zero at first; 16 rows of 32, of which each call writes two columns.
+// position: even, 0 to 30.
+// window: 16 rows of 64 words, scaled by 2^30. Row i % 16 has coefficient k of the standard's window, for i = 0 to
+// 511 and k = i if i % 32 <= 16, else (i ^ 15) + 1; negated if k % 64 > 15. It is there twice, at columns i / 16 and
+// i / 16 + 32, so that the kernel can read 32 columns on from wherever the position is.
+class CodeMpaSynth {
+ public:
+  static void mpa_synth_gen(CodeContext*, int channels);
+};
