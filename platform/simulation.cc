@@ -98,7 +98,8 @@ int platform::DeviceRequest(int fd, unsigned long request, void* argument) {
     if (name != simulation.handset_names.end()) path = name->second;
   }
   const int result = handler ? handler(path, fd, request, argument) : -ENOTTY;
-  if (result >= 0) return result;
+  constexpr int kMaxError = 4095;  // the C library passes on other negative results as they are
+  if (result >= 0 || result < -kMaxError) return result;
   errno = -result;
   return -1;
 }

@@ -5,7 +5,6 @@
 
 #include "editing/filters/test_image.h"
 #include "editing/mobile/editor_assets.h"
-#include "editing/mobile/image_util.h"
 #include "editing/mobile/magic_rectangle.h"
 #include "editing/mobile/pending_images.h"
 #include "editing/mobile/rotation_animation.h"

@@ -79,8 +79,8 @@ uniform float u_VignetteScale;  // that radius
 varying vec2 v_TextureCoordinates;
 varying vec2 v_FromVignetteCenter;
 
-// A colour table has 17 grid points for each of red, green and blue, 16 levels apart. Those of equal blue are a square of
-// 17 x 17 texels, and the squares lie one below the other. Texture filtering blends red and green; blue is left to do.
+// A colour table has 17 grid points for each of red, green and blue, 16 levels apart. Those of equal blue are a square
+// of 17 x 17 texels, and the squares lie one below the other. Texture filtering blends red and green, not blue.
 vec3 lookUp(sampler2D table, float tableCount, float tableIndex, vec3 color) {
   vec3 grid = color * (255.0 / 16.0);
   float slice = floor(grid.b);

@@ -13,22 +13,33 @@ namespace platform {
 namespace {
 
 bt_callbacks_t* callbacks;
+bt_os_callouts_t* callouts;
 ModuleThread& thread = *new ModuleThread;  // never destroyed: it may run until the process ends
 std::atomic<bool> discovering;
 
 int Init(bt_callbacks_t* program) {
   RecordCall("bluetooth init");
+  if (callbacks) return BT_STATUS_DONE;
   callbacks = program;
   thread.Begin();
   std::thread([] { thread.Run(); }).detach();
   return BT_STATUS_SUCCESS;
 }
 
-int Switch(bool on) {
-  RecordCall("bluetooth %s", on ? "enable" : "disable");
+template <int state>
+void ReportState(void*) {
+  thread.Post(0, [] { callbacks->adapter_state_changed(state); });
+}
+
+int Switch(const char* name, void (*report)(void*)) {
+  RecordCall("bluetooth %s", name);
   thread.Clear();
-  if (ScriptValue("bluetooth", "enable", "") != "silent") {
-    thread.Post(10, [on] { callbacks->adapter_state_changed(on ? BT_STATE_ON : BT_STATE_OFF); });
+  if (ScriptValue("bluetooth", "enable", "") == "silent") return BT_STATUS_SUCCESS;
+  // The chip takes a moment, after which its host wakes the module.
+  if (callouts) {
+    callouts->set_wake_alarm(10, true, report, nullptr);
+  } else {
+    report(nullptr);
   }
   return BT_STATUS_SUCCESS;
 }
@@ -73,20 +84,23 @@ int SetProperty(const bt_property_t* property) {
   return BT_STATUS_SUCCESS;
 }
 
-int SetCallouts(bt_os_callouts_t*) {
+int SetCallouts(bt_os_callouts_t* program) {
   RecordCall("bluetooth set callouts");
+  callouts = program;
   return BT_STATUS_SUCCESS;
 }
 
 void Cleanup() {
   thread.End();
+  callbacks = nullptr;
+  callouts = nullptr;
   RecordCall("bluetooth cleanup");
 }
 
 const bt_interface_t bluetooth = {sizeof bluetooth,
                                   Init,
-                                  [](bool) { return Switch(true); },
-                                  [] { return Switch(false); },
+                                  [](bool) { return Switch("enable", ReportState<BT_STATE_ON>); },
+                                  [] { return Switch("disable", ReportState<BT_STATE_OFF>); },
                                   Cleanup,
                                   {},
                                   SetProperty,

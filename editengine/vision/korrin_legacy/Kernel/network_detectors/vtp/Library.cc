@@ -1,0 +1,9 @@
+#include "network_detectors/vtp/Library.h"
+
+#include "foundation/vbs/Library.h"
+#include "mathematics/egp/Library.h"
+#include "tracking/vde/Library.h"
+
+ebs_Object* vtp_create(uint32 classIdA) { return ebs_createOneOf<>("vtp", classIdA); }
+
+void vtp_initLib() { static const ebs_Library library("vtp", vtp_create, {egp_initLib, vbs_initLib, vde_initLib}); }

@@ -1,0 +1,7 @@
+#include "patch_detectors/vcf/Library.h"
+
+#include "tracking/vde/Library.h"
+
+ebs_Object* vcf_create(uint32 classIdA) { return ebs_createOneOf<>("vcf", classIdA); }
+
+void vcf_initLib() { static const ebs_Library library("vcf", vcf_create, {vde_initLib}); }

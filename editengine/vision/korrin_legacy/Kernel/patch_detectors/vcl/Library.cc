@@ -1,0 +1,7 @@
+#include "patch_detectors/vcl/Library.h"
+
+#include "tracking/vde/Library.h"
+
+ebs_Object* vcl_create(uint32 classIdA) { return ebs_createOneOf<>("vcl", classIdA); }
+
+void vcl_initLib() { static const ebs_Library library("vcl", vcl_create, {vde_initLib}); }

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "foundation/ebs/Library.h"
+
+// Library v_Classifier.
+ebs_Object* vcl_create(uint32 classIdA);
+void vcl_initLib();

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "foundation/ert/Types.h"
+
+// The patterns of equal cells, such as a bright one beside a dark one, whose weighted sum of pixels a rectangle feature
+// takes. Their numbers stand in trained models:
+//   0  + -      2  + - - +    6  + + +    7  + -   8  + 3  9 .. 11  8 turned    12  + 5 +  13 .. 15  12 turned
+//   1  + 2 +    3 .. 5  0 .. 2  + 8 +       - +      + +                           + + +   16  + - +   18  +
+//                  turned       + + +                                                          - + -   17  16 turned
+// where + is the weight 1, - is -1, and a digit is that weight with a minus sign.
+constexpr int32 vlf_CELL_SHAPES = 19;
+
+struct vlf_CellShape {
+  int32 cols;
+  int32 rows;
+  int32 weights[9];  // row by row
+
+  // The weight with which the sum over the shape counts the integral image at the corner of four cells.
+  constexpr int32 cornerWeight(int32 rowA, int32 colA) const {
+    return cell(rowA, colA) - cell(rowA, colA - 1) - cell(rowA - 1, colA) + cell(rowA - 1, colA - 1);
+  }
+  constexpr int32 cell(int32 rowA, int32 colA) const {
+    return rowA < 0 || rowA >= rows || colA < 0 || colA >= cols ? 0 : weights[rowA * cols + colA];
+  }
+};
+
+extern const vlf_CellShape vlf_cellShapes[vlf_CELL_SHAPES];
+
+// The weighted sum of pixels over each shape. cornerA is the element of the integral image at its upper left corner;
+// the steps lead from there to the elements one cell to the right and one below.
+using vlf_CellSumFPtr = uint32 (*)(const int32* cornerA, int32 colStepA, int32 rowStepA);
+extern const vlf_CellSumFPtr vlf_cellSums[vlf_CELL_SHAPES];
+
+// The shape as it is after a turn or reflection: another one, perhaps with all weights negated.
+struct vlf_MovedShape {
+  int32 shape;
+  bool isNegated;
+};
+enum vlf_Move { vlf_ROTATE_RIGHT, vlf_ROTATE_LEFT, vlf_MIRROR_X, vlf_MIRROR_Y };
+vlf_MovedShape vlf_moveShape(int32 shapeA, vlf_Move moveA);

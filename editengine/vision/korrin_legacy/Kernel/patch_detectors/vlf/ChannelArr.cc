@@ -1,0 +1,94 @@
+#include "patch_detectors/vlf/ChannelArr.h"
+
+#include <cmath>
+
+void vlf_ChannelArr::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("feature list = ", featureListE);
+  if (fieldsA.writing()) return;
+  for (int32 i = 0; i < featureListE.size(); ++i) {
+    const ebs_Object& object = featureListE.object(i);
+    if (!object.isKindOf(vlf_Feature::staticClassId())) {
+      throw ert_Error("%s:\nincorrect feature (%s)", "esm_InStream& vlf_ChannelArr::read( esm_InStream& inA )",
+                      object.classId().name());
+    }
+  }
+  channelsE.reset();
+}
+
+int32 vlf_ChannelArr::patchWidth() const {
+  return featureListE.size() > 0 ? vlf_featurePtr(featureListE[0])->patchWidth() : 0;
+}
+
+int32 vlf_ChannelArr::patchHeight() const {
+  return featureListE.size() > 0 ? vlf_featurePtr(featureListE[0])->patchHeight() : 0;
+}
+
+void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA, int32 patchHeightA) const {
+  const float rollRange = std::max(rollRangeA, 1.0f);
+  channelsE.reset();
+  selectedE.reset();
+  invAreaE = static_cast<float>(1.0 / (double(patchWidthA) * patchHeightA));
+  const auto addTurned = [&](const vlf_Feature& featureA) {
+    for (int32 angle = 0; angle < 360; angle += 90) {
+      vlf_Specs specs = featureA.specs();
+      specs.roll(angle);
+      if (!(specs.rollOverlap(rollStartA, rollRange) > 0.01f)) continue;
+      ebs_ObjectRef channel(featureA);
+      vlf_Feature& turned = *vlf_featurePtr(channel);
+      turned.roll(angle);
+      if (turned.patchWidth() == patchWidthA && turned.patchHeight() == patchHeightA) {
+        channelsE->push_back(std::move(channel));
+      }
+    }
+  };
+  for (int32 i = 0; i < featureListE.size(); ++i) {
+    const vlf_Feature& feature = *vlf_featurePtr(featureListE[i]);
+    if (feature.patchWidth() != patchWidth() || feature.patchHeight() != patchHeight()) {
+      throw ert_Error("%s:\ninconsistent feature patch size",
+                      "void vlf_ChannelArr::init( float rollStartA, float rollRangeA, int32 patchWidthA, int32 "
+                      "patchHeightA ) const");
+    }
+    addTurned(feature);
+    if (feature.specs().panE == 0) continue;
+    const ebs_ObjectRef mirrored(feature);
+    vlf_featurePtr(mirrored)->mirror(0);
+    addTurned(*vlf_featurePtr(mirrored));
+  }
+}
+
+void vlf_ChannelArr::relaxStages(int32 stagesA) const {
+  if (stagesA <= 0) return;
+  for (const ebs_ObjectRef& channel : *channelsE) vlf_clipStages(*vlf_featurePtr(channel), stagesA);
+}
+
+int32 vlf_ChannelArr::prescreen(const vlf_Patch& patchA, float minVarianceA) const {
+  const float variance = patchA.variance(invAreaE);
+  if (!(variance > minVarianceA)) return 0;
+  const float invSigma = static_cast<float>(1 / std::sqrt(double(variance)));
+  selectedE->clear();
+  for (int32 i = 0; i < size(); ++i) {
+    if (channel(i).accept(patchA, invSigma) != vlf_Opinion::REJECTED) selectedE->push_back(i);
+  }
+  return static_cast<int32>(selectedE->size());
+}
+
+void vlf_ChannelArr::selectByPose(const vlf_ChannelArr& preA) const {
+  selectedE->clear();
+  for (int32 i = 0; i < size(); ++i) {
+    const vlf_Specs& specs = channel(i).specs();
+    const auto matches = [&](int32 preIndexA) {
+      return preA.channel(preIndexA).specs().matches(specs.tiltE, specs.panE, specs.rollE, 0.1f);
+    };
+    if (std::any_of(preA.selectedE->begin(), preA.selectedE->end(), matches)) selectedE->push_back(i);
+  }
+}
+
+void vlf_ChannelArr::evaluateSelected(const vlf_Patch& patchA, vlf_HitList& hitsA) const {
+  for (const int32 i : *selectedE) hitsA.evaluate(channel(i), patchA, i);
+}
+
+void vlf_ChannelArr::evaluateAll(const vlf_Patch& patchA, vlf_HitList& hitsA) const {
+  for (int32 i = 0; i < size(); ++i) hitsA.evaluate(channel(i), patchA, i);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/ebs/ObjectCollection.h"
+#include "foundation/ert/Scratch.h"
+#include "patch_detectors/vlf/HitList.h"
+
+// The cascades of one stage of a detector. From those that were trained, init makes all that the search needs: turned
+// by quarters and, when they look at heads that are turned aside, mirrored. These are the channels.
+class vlf_ChannelArr : public ebs_Object {
+  ebs_CLASS(vlf_ChannelArr);
+
+  void fields(ebs_Fields& fieldsA) override;
+
+  // Of the trained cascades; 0 without any.
+  int32 patchWidth() const;
+  int32 patchHeight() const;
+
+  // Makes the channels whose range of rolls overlaps the one given, for windows of the given size. With windows that
+  // are not square there are none for heads that lie on their side.
+  using ebs_Object::init;
+  void init(float rollStartA, float rollRangeA, int32 patchWidthA, int32 patchHeightA) const;
+  // Makes all channels run fewer stages, but at least one.
+  void relaxStages(int32 stagesA) const;
+
+  int32 size() const { return static_cast<int32>(channelsE->size()); }
+  const vlf_Feature& channel(int32 indexA) const { return *vlf_featurePtr((*channelsE)[indexA]); }
+
+  // Selects the channels that accept a window, and returns their number: 0 for one whose variance is not above the
+  // limit, which leaves the selection as it was.
+  int32 prescreen(const vlf_Patch& patchA, float minVarianceA) const;
+  // Selects the channels for the pose of any that is selected in another stage.
+  void selectByPose(const vlf_ChannelArr& preA) const;
+  // Record what the selected channels, or all, say about a window.
+  void evaluateSelected(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
+  void evaluateAll(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
+
+ private:
+  ebs_ObjectList featureListE;
+
+  mutable ert_Scratch<std::vector<ebs_ObjectRef>> channelsE;
+  mutable ert_Scratch<std::vector<int32>> selectedE;
+  mutable float invAreaE = 0;
+};

@@ -1,0 +1,202 @@
+#include "patch_detectors/vlf/ChannelDetector.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr char kInit[] = "void vlf_ChannelDetector::init() const";
+
+}  // namespace
+
+void vlf_ChannelDetector::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(103, staticClassId());
+  fieldsA("patch size =             ", groupingE.patchSizeE);
+  fieldsA("min default scale =      ", minDefaultScaleE);
+  fieldsA("max default scale =      ", maxDefaultScaleE);
+  fieldsA("default hit limit =      ", defaultHitLimitE);
+  if (fieldsA.isText()) fieldsA("default clipped stages = ", defaultClippedStagesE);
+  fieldsA("min variance =           ", minVarianceE);
+  fieldsA("scale step =             ", scaleStepE);
+  fieldsA("border width =           ", borderE.widthE);
+  fieldsA("border height =          ", borderE.heightE);
+  fieldsA("border softening =       ", borderE.softeningE, 101);
+  fieldsA("use border in eff max scale = ", useBorderInEffMaxScaleE, 101);
+  fieldsA("section height =         ", sectionHeightE, 103);
+  fieldsA("overlap thr =            ", groupingE.overlapThrE);
+  fieldsA("outlier roll dev =       ", groupingE.outlierRollDevE);
+  fieldsA("outlier log scale dev =  ", groupingE.outlierLogScaleDevE);
+  fieldsA("outlier center dev =     ", groupingE.outlierCenterDevE);
+  fieldsA("roll refinement =        ", rollRefinementE, 102);
+  fieldsA("ref graph =              ", refGraphE);
+  fieldsA("ref id 1 =               ", refId1E);
+  fieldsA("ref id 2 =               ", refId2E);
+  const auto readsTable = [&](const char* labelA) {
+    return fieldsA.reading() && fieldsA.isText() && fieldsA.in().check(labelA);
+  };
+  if (readsTable("feature table:")) {
+    readFeatureTable(fieldsA.in());
+  } else {
+    fieldsA("feature list =           ", featureListE);
+  }
+  if (readsTable("channel table:")) {
+    readChannelTable(fieldsA.in());
+  } else {
+    fieldsA("channel instructions =   ", channelInstructionsE);
+  }
+  if (!fieldsA.isText()) fieldsA.value(defaultClippedStagesE);
+  fieldsA.optional("pan map = ", panMapE);
+  fieldsA.optional("tilt map = ", tiltMapE);
+  if (fieldsA.writing()) return;
+  if (fieldsA.version() <= 101) groupingE.outlierCenterDevE /= 2;
+  searchE.reset();
+}
+
+void vlf_ChannelDetector::readFeatureTable(esm_InStream& inA) {
+  featureListE.clear();
+  while (!inA.check("end_of_table")) {
+    ebs_ObjectList entry;
+    ebs_StringObj name;
+    inA >> name.stringE;
+    entry.append(name);
+    inA.expect("=");
+    inA.expect("(");
+    while (!inA.check(")")) {
+      ebs_ObjectRef& ref = entry.append();
+      inA >> ref;
+      if (!ref || !ref->isKindOf(vlf_Feature::staticClassId())) {
+        throw ert_Error("%s:\ninvalid feature (%s)", "esm_InStream& vlf_ChannelDetector::read( esm_InStream& inA )",
+                        ref ? ref->classId().name() : "NULL");
+      }
+      if (inA.check("change:")) {
+        ebs_String command;
+        inA >> command;
+        vlf_configure(*vlf_featurePtr(ref), command);
+      }
+      inA.check(",");
+    }
+    featureListE.append(entry);
+  }
+}
+
+void vlf_ChannelDetector::readChannelTable(esm_InStream& inA) {
+  channelInstructionsE.clear();
+  while (!inA.check("end_of_table")) {
+    ebs_StringListObj entry;
+    inA >> entry.listE.append();
+    inA.expect(":");
+    inA.expect("(");
+    while (!inA.check(")")) {
+      inA >> entry.listE.append();
+      inA.check(",");
+    }
+    channelInstructionsE.append(entry);
+  }
+}
+
+void vlf_ChannelDetector::init() const {
+  searchE.reset();
+  channelsE.reset();
+  searchE->minScale = minScaleE >= 0 ? minScaleE : minDefaultScaleE;
+  searchE->maxScale = maxScaleE >= 0 ? maxScaleE : maxDefaultScaleE;
+  searchE->minHits = hitLimitE >= 0 ? hitLimitE : defaultHitLimitE;
+  invAreaE = static_cast<float>(1.0 / (double(width()) * height()));
+
+  for (int32 i = 0; i < channelInstructionsE.size(); ++i) {
+    addChannels(channelInstructionsE[i].object<ebs_StringListObj>().listE);
+  }
+  const std::vector<ebs_ObjectRef>& prescan = channelsE->prescan;
+  const std::vector<ebs_ObjectRef>& main = channelsE->main;
+  if (!prescan.empty() && prescan.size() != main.size()) {
+    throw ert_Error("%s:\nnumbers of prescan features and main features differ", kInit);
+  }
+  if (main.empty()) {
+    throw ert_Error("%s:\nno active channels",
+                    "int32 vlf_ChannelDetector::process( const eim_ByteImage& imageA, const ets_IntRect& regionA, "
+                    "vde_DetInfoArr& infoArrA ) const");
+  }
+  const int32 clippedStages = clippedStagesE >= 0 ? clippedStagesE : defaultClippedStagesE;
+  if (clippedStages > 0) {
+    for (const ebs_ObjectRef& channel : main) vlf_clipStages(*vlf_featurePtr(channel), clippedStages);
+  }
+  channelsE->isSelected.assign(main.size(), true);
+  searchE->scanStep = vlf_featurePtr((prescan.empty() ? main : prescan)[0])->scanStep();
+  checkSearch();
+  searchE->isReady = true;
+}
+
+const ebs_ObjectList& vlf_ChannelDetector::features(const ebs_String& nameA) const {
+  for (int32 i = 0; i < featureListE.size(); ++i) {
+    const ebs_ObjectList& entry = featureListE[i].object<ebs_ObjectList>();
+    if (entry.size() > 0 && entry[0].object<ebs_StringObj>().stringE == nameA) return entry;
+  }
+  throw ert_Error("%s:\ncould not find feature of name '%s'", kInit, nameA.c_str());
+}
+
+void vlf_ChannelDetector::addChannels(const ebs_StringList& instructionsA) const {
+  if (instructionsA.size() == 0) return;
+  const ebs_ObjectList& entry = features(instructionsA[0]);
+  for (int32 i = 1; i < entry.size(); ++i) {
+    ebs_ObjectRef current(entry[i].object<vlf_Feature>());
+    vlf_Feature& feature = *vlf_featurePtr(current);
+    if (feature.patchWidth() != width() || feature.patchHeight() != height()) {
+      throw ert_Error("%s:\npatch size mismatch", kInit);
+    }
+    feature.resetActiveStages();
+    for (int32 command = 1; command < instructionsA.size(); ++command) {
+      ebs_String text = instructionsA[command];
+      text.remove(' ');
+      if (text != "reference;") vlf_configure(feature, text);
+      // Windows that are not square do not fit cascades that were turned on their side.
+      const bool fits = feature.patchWidth() == width() && feature.patchHeight() == height();
+      if (fits && feature.specs().rollOverlap(rollStartE, rollRangeE) > -0.01f) {
+        (i + 1 < entry.size() ? channelsE->prescan : channelsE->main).push_back(current);
+      }
+    }
+  }
+}
+
+void vlf_ChannelDetector::look(Scan& scanA, int32 xA, int32 yA) const {
+  const auto evaluate = [&](const vlf_Patch& window) {
+    for (size_t i = 0; i < channelsE->main.size(); ++i) {
+      if (channelsE->isSelected[i]) scanA.hits.evaluate(channel(i), window, i);
+    }
+  };
+  const vlf_Patch& window = scanA.window(xA, yA);
+  if (channelsE->prescan.empty()) return evaluate(window);
+
+  const float variance = window.variance(invAreaE);
+  if (!(variance > minVarianceE)) return;
+  const float invSigma = static_cast<float>(1 / std::sqrt(double(variance)));
+  bool isAnySelected = false;
+  for (size_t i = 0; i < channelsE->prescan.size(); ++i) {
+    const int32 status = vlf_featurePtr(channelsE->prescan[i])->accept(window, invSigma);
+    channelsE->isSelected[i] = status != vlf_Opinion::REJECTED;
+    isAnySelected |= channelsE->isSelected[i];
+  }
+  if (isAnySelected) scanA.forWindowsAround(xA, yA, evaluate);
+}
+
+bool vlf_ChannelDetector::changeRange(float minDistA, float maxDistA) {
+  const float distance = refDistance("void vlf_ChannelDetector::setRange( float minDistA, float maxDistA )");
+  const float minScale = std::max(std::min(minDistA, maxDistA) / distance, 0.2f), maxScale = maxDistA / distance;
+  if (minScale != minScaleE || maxScale != maxScaleE) searchE.reset();
+  minScaleE = minScale;
+  maxScaleE = maxScale;
+  return true;
+}
+
+bool vlf_ChannelDetector::changeRollRange(float startA, float extentA) {
+  if (startA != rollStartE || extentA != rollRangeE) searchE.reset();
+  rollStartE = startA;
+  rollRangeE = extentA;
+  return true;
+}
+
+bool vlf_ChannelDetector::changeSensitivity(float sensitivityA) {
+  const int32 sensitivity = std::clamp(ebs_toInt32(std::rint(sensitivityA)), -INT32_MAX / 2, INT32_MAX / 2);
+  hitLimitE = 1 - std::min(sensitivity, 0);
+  clippedStagesE = std::max(sensitivity, 0);
+  searchE.reset();
+  return true;
+}

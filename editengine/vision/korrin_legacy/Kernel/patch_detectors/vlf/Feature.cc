@@ -1,0 +1,134 @@
+#include "patch_detectors/vlf/Feature.h"
+
+#include <cmath>
+#include <string_view>
+
+#include "foundation/ebs/Number.h"
+
+namespace {
+
+constexpr char kNotAvailable[] = "%s:\nfunction is not available in %s";
+constexpr char kCannotChange[] = "%s:\nFunction is not available in %s";
+
+}  // namespace
+
+int32 vlf_Feature::patchWidth() const {
+  throw ert_Error(kCannotChange, "virtual int32 vlf_Feature::patchWidth() const", classId().name());
+}
+
+int32 vlf_Feature::patchHeight() const {
+  throw ert_Error(kCannotChange, "virtual int32 vlf_Feature::patchHeight() const", classId().name());
+}
+
+const vlf_Specs& vlf_Feature::specs() const {
+  throw ert_Error(kNotAvailable, "const vlf_Specs& vlf_Feature::specs() const", classId().name());
+}
+
+void vlf_Feature::specs(const vlf_Specs&) {
+  throw ert_Error("%s:\ncannot set specs in %s", "void vlf_Feature::specs( const vlf_Specs& specsA ) const",
+                  classId().name());
+}
+
+int32 vlf_Feature::scanStep() const { return ebs_toInt32(std::floor(2.0 * specs().transDevE)); }
+
+int32 vlf_Feature::atoms() const {
+  throw ert_Error(kNotAvailable, "int32 vlf_Feature::atoms() const", classId().name());
+}
+
+int32 vlf_Feature::stages() const {
+  throw ert_Error(kNotAvailable, "int32 vlf_Feature::stages() const", classId().name());
+}
+
+float vlf_Feature::fpr(int32) const {
+  throw ert_Error(kNotAvailable, "float vlf_Feature::fpr( int32 stagesA ) const", classId().name());
+}
+
+int32 vlf_Feature::activeStages() const {
+  throw ert_Error(kNotAvailable, "int32 vlf_Feature::activeStages() const", classId().name());
+}
+
+void vlf_Feature::activeStages(int32) {
+  throw ert_Error(kCannotChange, "void vlf_Feature::activeStages( int32 stagesA )", classId().name());
+}
+
+void vlf_Feature::resetActiveStages() {
+  throw ert_Error(kCannotChange, "void vlf_Feature::resetActiveStages()", classId().name());
+}
+
+void vlf_Feature::checkIntegrity() const {
+  throw ert_Error(kCannotChange, "void vlf_Feature::checkIntegrity() const", classId().name());
+}
+
+int32 vlf_Feature::accept(const vlf_Patch& patchA) const {
+  vlf_Opinion opinion;
+  return evaluate(patchA, opinion);
+}
+
+int32 vlf_Feature::accept(const vlf_Patch& patchA, float) const { return accept(patchA); }
+
+int32 vlf_Feature::evaluate(const vlf_Patch& patchA, float, vlf_Opinion& opinionA) const {
+  return evaluate(patchA, opinionA);
+}
+
+void vlf_checkFeature(const ebs_ObjectRef& refA, const vlf_Feature* sizePtrA) {
+  if (!refA) return;
+  const vlf_Feature& feature = refA.object<vlf_Feature>();
+  if (!sizePtrA) return;
+  if (feature.patchWidth() != sizePtrA->patchWidth() || feature.patchHeight() != sizePtrA->patchHeight()) {
+    throw ert_Error("esm_InStream& %s::read( esm_InStream& inA ):\ninconsistent feature patch size",
+                    sizePtrA->classId().name());
+  }
+}
+
+void vlf_clipStages(vlf_Feature& featureA, int32 stagesA) {
+  featureA.activeStages(std::max(featureA.activeStages() - stagesA, 1));
+}
+
+void vlf_configure(vlf_Feature& featureA, const ebs_String& commandA) {
+  constexpr char kSignature[] = "void vlf_configure( vlf_Feature& featureA, const ebs_String& commandA )";
+  if (commandA.length() == 0) return;
+  ebs_String commands = commandA;
+  commands.remove(' ').remove('\t');
+  std::string_view rest = commands.string();
+  if (!rest.ends_with(';')) {
+    throw ert_Error("%s:\ncommand '%s' must terminate with ';'", kSignature, commands.c_str());
+  }
+  const auto setSpecs = [&](float vlf_Specs::*memberA, float valueA) {
+    vlf_Specs specs = featureA.specs();
+    specs.*memberA = valueA;
+    featureA.specs(specs);
+  };
+  for (size_t end; (end = rest.find(';')) != rest.npos; rest.remove_prefix(end + 1)) {
+    const std::string_view command = rest.substr(0, end);
+    ebs_String value;
+    const auto begins = [&](std::string_view keywordA) {
+      if (!command.starts_with(keywordA)) return false;
+      value = std::string(command.substr(keywordA.size()));
+      return true;
+    };
+    if (command == "mirrorhor") {
+      featureA.mirror(0);
+    } else if (command == "mirrorver") {
+      featureA.mirror(90);
+    } else if (begins("roll")) {
+      featureA.roll(value.toFloat());
+    } else if (begins("activestages=all")) {
+      featureA.resetActiveStages();
+    } else if (begins("activestages=")) {
+      featureA.activeStages(value.toInt32());
+    } else if (begins("clipstages=")) {
+      featureA.activeStages(std::max(featureA.stages() - std::max(value.toInt32(), 0), 1));
+    } else if (begins("specspan=")) {
+      setSpecs(&vlf_Specs::panE, value.toInt32());
+    } else if (begins("specstilt=")) {
+      setSpecs(&vlf_Specs::tiltE, value.toInt32());
+    } else if (begins("specsroll=")) {
+      setSpecs(&vlf_Specs::rollE, value.toInt32());
+    } else {
+      throw ert_Error(
+          "%s:\nCould not parse \"%s\"\nValid commads are:\nmirror [hor|vert]\nroll <angle(deg)>\nactive stages = "
+          "[all|<number>]\nclip stages = <number>\nspecs [pan|tilt|roll] = <angle(deg)>\n",
+          kSignature, commands.c_str());
+    }
+  }
+}

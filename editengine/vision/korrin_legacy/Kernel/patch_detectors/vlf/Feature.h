@@ -1,0 +1,71 @@
+#pragma once
+
+#include "foundation/ebs/ObjectRef.h"
+#include "patch_detectors/vlf/Opinion.h"
+#include "patch_detectors/vlf/Patch.h"
+#include "patch_detectors/vlf/Specs.h"
+
+// A trained cascade that tells whether a window shows its object, such as a face or an eye. Its weak learners ("atoms")
+// stand in stages: the sum of their answers grows from stage to stage, and the window is rejected as soon as the sum
+// falls below a stage's threshold. It is made for one size of window and one pose; detectors turn and mirror copies of
+// it for others.
+//
+// What a feature does not have throws "function is not available in <class>".
+class vlf_Feature : public ebs_Object {
+  ebs_ABSTRACT_CLASS(vlf_Feature);
+
+  vlf_Feature() = default;
+  vlf_Feature(const vlf_Feature&) = default;
+
+  virtual int32 patchWidth() const;
+  virtual int32 patchHeight() const;
+  virtual const vlf_Specs& specs() const;
+  virtual void specs(const vlf_Specs& specsA);
+  // The grid on which windows must lie to find every object, from how far it may be shifted.
+  virtual int32 scanStep() const;
+
+  virtual int32 atoms() const;
+  virtual int32 stages() const;
+  // The false-positive rate after so many stages.
+  virtual float fpr(int32 stagesA) const;
+  // How many stages are run, from the first on.
+  virtual int32 activeStages() const;
+  virtual void activeStages(int32 stagesA);
+  virtual void resetActiveStages();
+  // Throws when the data would lead outside the window or the arrays.
+  virtual void checkIntegrity() const;
+
+  // The sum over all active stages, none of which rejects.
+  virtual float activity(const vlf_Patch& patchA) const = 0;
+  // Runs the stages and adds what they say to the opinion. Returns its new status.
+  virtual int32 evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const = 0;
+  // The status alone.
+  virtual int32 accept(const vlf_Patch& patchA) const;
+  // The same two for callers that know 1 / the standard deviation of the window's pixels. Not every feature uses it.
+  virtual int32 evaluate(const vlf_Patch& patchA, float invSigmaA, vlf_Opinion& opinionA) const;
+  virtual int32 accept(const vlf_Patch& patchA, float invSigmaA) const;
+
+  // Turns the feature, by a multiple of 90 degrees up to 270.
+  virtual void roll(float angleA) = 0;
+  // 0 left to right, 90 top to bottom.
+  virtual void mirror(float angleA) = 0;
+
+ protected:
+  bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
+};
+
+// Features that others refer to. The first checks a reference that was read, as its owner does once: it must hold a
+// feature, or nothing; with sizePtrA, one for windows of the same size. The second, for checked references, is null
+// without a feature.
+void vlf_checkFeature(const ebs_ObjectRef& refA, const vlf_Feature* sizePtrA);
+inline vlf_Feature* vlf_featurePtr(const ebs_ObjectRef& refA) { return static_cast<vlf_Feature*>(refA.ptr()); }
+
+// Changes a feature by a text of commands, each of which ends with ";". Blanks do not matter. The commands before one
+// that cannot be parsed are carried out.
+//   mirror hor; mirror ver; roll 90;
+//   active stages = all; active stages = 12; clip stages = 2;
+//   specs pan = 30; specs tilt = 0; specs roll = -45;
+void vlf_configure(vlf_Feature& featureA, const ebs_String& commandA);
+
+// Makes the feature run fewer stages, at least one: without any it would accept every window.
+void vlf_clipStages(vlf_Feature& featureA, int32 stagesA);

@@ -1,0 +1,25 @@
+#include "patch_detectors/vlf/Opinion.h"
+
+#include <cmath>
+
+void vlf_Opinion::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("activity =   ", activityE);
+  fieldsA("stage =      ", stageE);
+  fieldsA("stages =     ", stagesE);
+  fieldsA("status =     ", statusE);
+  fieldsA("confidence = ", confidenceE);
+  fieldsA("hit = ", hitE);
+}
+
+void vlf_Opinion::reset() {
+  activityE = confidenceE = 0;
+  stageE = stagesE = 0;
+  statusE = REJECTED;
+}
+
+double vlf_Opinion::score() const {
+  const double half = 0.5 * (0.001f * confidenceE);
+  return (statusE > PASSED ? stagesE : stageE) + 0.5 + 0.5 * std::tanh(half);
+}

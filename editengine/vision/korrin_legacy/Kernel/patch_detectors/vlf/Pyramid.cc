@@ -1,0 +1,157 @@
+#include "patch_detectors/vlf/Pyramid.h"
+
+#include <vector>
+
+#include "patch_detectors/vlf/Patch.h"
+
+namespace {
+
+// Where pixels of the reduced picture lie between those of the picture, in 1/65536 of a pixel.
+class Steps {
+ public:
+  explicit Steps(float factorA) : stepE(std::max(ebs_toInteger<uint32>(factorA * 65536), uint32(1))) {}
+
+  // How many lie within sizeA pixels, without the first.
+  int32 count(int32 sizeA) const {
+    return sizeA > 0 ? static_cast<int32>(std::min<int64>((int64(sizeA) * 65536 - 1) / stepE, INT32_MAX)) : 0;
+  }
+  int32 pixel(int32 iA) const { return static_cast<int32>(int64(iA) * stepE >> 16); }
+  uint32 weight(int32 iA) const { return iA * stepE & 0xFFFF; }
+
+ private:
+  uint32 stepE;
+};
+
+void resample(const eim_ByteImage& imageA, const Steps& stepsA, int32 widthA, int32 heightA, const vlf_Border& borderA,
+              eim_ByteImage& resultA) {
+  const int32 lastCol = imageA.width() - 1, lastRow = imageA.height() - 1;
+  std::vector<uint16> between(imageA.width());
+  for (int32 y = 0; y < heightA; ++y) {
+    const int32 row = stepsA.pixel(y);
+    const uint32 belowWeight = stepsA.weight(y);
+    const uint8* const above = imageA.row(row);
+    const uint8* const below = imageA.row(std::min(row + 1, lastRow));
+    for (int32 x = 0; x <= lastCol; ++x) {
+      between[x] = ((65536 - belowWeight) * above[x] + belowWeight * below[x]) >> 10;
+    }
+    uint8* const result = resultA.row(borderA.heightE + y) + borderA.widthE;
+    for (int32 x = 0; x < widthA; ++x) {
+      const int32 col = stepsA.pixel(x);
+      const uint32 rightWeight = stepsA.weight(x);
+      result[x] = ((65536 - rightWeight) * between[col] + rightWeight * between[std::min(col + 1, lastCol)]) >> 22;
+    }
+  }
+}
+
+// Makes a line of the border from the line inside it.
+void fadeLine(const uint8* insideA, uint8* lineA, int32 sizeA, int32 stepA, float softeningA) {
+  const uint32 factor = ebs_toInteger<uint32>(softeningA * 65536);
+  const uint32 grey = ebs_toInteger<uint32>((1 - double(softeningA)) * 128 * 65536);
+  const int32 last = (sizeA - 1) * stepA;
+  lineA[0] = (grey + factor * insideA[0]) >> 16;
+  lineA[last] = (grey + factor * insideA[last]) >> 16;
+  for (int32 i = stepA; i < last; i += stepA) {
+    lineA[i] = (2 * grey + factor * (insideA[i - stepA] + insideA[i + stepA])) >> 17;
+  }
+}
+
+void fadeBorder(const vlf_Border& borderA, eim_ByteImage& imageA) {
+  const int32 width = imageA.width(), height = imageA.height();
+  const int32 left = borderA.widthE, top = borderA.heightE, innerWidth = width - 2 * left;
+  for (int32 i = 1; i <= top; ++i) {
+    const int32 above = top - i, below = height - top - 1 + i;
+    fadeLine(imageA.row(above + 1) + left, imageA.row(above) + left, innerWidth, 1, borderA.softeningE);
+    fadeLine(imageA.row(below - 1) + left, imageA.row(below) + left, innerWidth, 1, borderA.softeningE);
+  }
+  for (int32 i = 1; i <= left; ++i) {
+    uint8* const column = imageA.data() + left - i;
+    uint8* const rightColumn = imageA.data() + width - left - 1 + i;
+    fadeLine(column + 1, column, height, width, borderA.softeningE);
+    fadeLine(rightColumn - 1, rightColumn, height, width, borderA.softeningE);
+  }
+}
+
+void checkEnlarged(int64 widthA, int64 heightA) {
+  if (widthA * heightA > vlf_MAX_PIXELS) throw ert_Error("vlf_Pyramid: the image is too large to be enlarged further");
+}
+
+}  // namespace
+
+void vlf_Pyramid::enlargeFor(float scaleA) {
+  while (scaleA < std::ldexp(1.0, levelE) - 0.001) enlarge();
+}
+
+void vlf_Pyramid::enlarge() {
+  const int32 width = imageE.width(), height = imageE.height();
+  checkEnlarged(2 * int64(width), 2 * int64(height));
+  eim_ByteImage image(2 * width, 2 * height);
+  for (int32 y = 0; y < height; ++y) {
+    const uint8* const source = imageE.row(y);
+    uint8* const target = image.row(2 * y);
+    for (int32 x = 0; x < width; ++x) {
+      target[2 * x] = source[x];
+      target[2 * x + 1] = (source[x] + source[std::min(x + 1, width - 1)] + 1) >> 1;
+    }
+  }
+  for (int32 y = 1; y < 2 * height; y += 2) {
+    const uint8* const above = image.row(y - 1);
+    const uint8* const below = image.row(std::min(y + 1, 2 * height - 2));
+    for (int32 x = 0; x < 2 * width; ++x) image.row(y)[x] = (above[x] + below[x] + 1) >> 1;
+  }
+  imageE.swap(image);
+  --levelE;
+}
+
+void vlf_Pyramid::halve() {
+  const int32 sourceWidth = imageE.width(), width = sourceWidth / 2, height = imageE.height() / 2;
+  // Where the picture was doubled, every second pixel is one of its own. The result fills the front of the same block.
+  const bool isDoubled = levelE < 0;
+  uint8* target = imageE.data();
+  for (int32 y = 0; y < height; ++y) {
+    const uint8* const above = imageE.row(2 * y);
+    const uint8* const below = above + sourceWidth;
+    for (int32 x = 0; x < width; ++x) {
+      const int32 sum = above[2 * x] + above[2 * x + 1] + below[2 * x] + below[2 * x + 1];
+      *target++ = isDoubled ? above[2 * x] : (sum + 2) >> 2;
+    }
+  }
+  imageE.size(width, height);
+  ++levelE;
+}
+
+void vlf_Pyramid::reduce(float scaleA, eim_ByteImage& resultA, const vlf_Border& borderA) {
+  while (scaleA > std::ldexp(1.0, levelE + 1)) halve();
+  const Steps steps(std::ldexp(scaleA, -levelE));
+  const int32 width = steps.count(imageE.width()), height = steps.count(imageE.height());
+  if (scaleA < 1) checkEnlarged(width, height);
+  resultA.size(width + 2 * borderA.widthE, height + 2 * borderA.heightE);
+  const bool isSoft = borderA.softeningE != 0 && width > 1 && height > 1;
+  if (!isSoft && (borderA.widthE > 0 || borderA.heightE > 0)) resultA.fill(128);
+  resample(imageE, steps, width, height, borderA, resultA);
+  if (isSoft) fadeBorder(borderA, resultA);
+}
+
+void vlf_IntegralBand::reset(const eim_ByteImage& imageA, int32 rowsA) {
+  imagePtrE = &imageA;
+  firstRowE = 0;
+  const int32 rows = std::min(rowsA, imageA.height());
+  for (eim_IntImage* sums : {&sumsE, &squareSumsE}) {
+    sums->size(imageA.width() + 1, rows + 1);
+    std::fill_n(sums->data(), sums->width(), 0);
+  }
+  for (int32 row = 0; row < rows; ++row) fill(row);
+}
+
+void vlf_IntegralBand::fill(int32 rowA) {
+  const uint8* const pixels = imagePtrE->row(firstRowE + rowA);
+  vlf_integralRow(pixels, imagePtrE->width(), sumsE.row(rowA), sumsE.row(rowA + 1));
+  vlf_squareIntegralRow(pixels, imagePtrE->width(), squareSumsE.row(rowA), squareSumsE.row(rowA + 1));
+}
+
+void vlf_IntegralBand::show(int32 firstRowA, int32 rowsA) {
+  if (firstRowA + rowsA <= firstRowE + rows()) return;
+  const int32 shift = std::min(firstRowA - firstRowE, imagePtrE->height() - rows() - firstRowE);
+  for (eim_IntImage* sums : {&sumsE, &squareSumsE}) std::copy(sums->row(shift), sums->end(), sums->begin());
+  firstRowE += shift;
+  for (int32 row = rows() - shift; row < rows(); ++row) fill(row);
+}

@@ -1,0 +1,144 @@
+#include "patch_detectors/vlf/ScanDetector.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "images/eim/FilterWarp.h"
+#include "patch_detectors/vlf/AngleMap.h"
+#include "tracking/vde/Pose.h"
+
+float vlf_ScanDetector::refDistance(const char* signatureA) const {
+  const float distance = refGraph().nodeDistance(refId1E, refId2E);
+  if (!(distance > 0)) {
+    throw ert_Error("%s:\nCould not determine reference distance in reference graph", signatureA);
+  }
+  return distance;
+}
+
+void vlf_ScanDetector::checkSearch() const {
+  const char* const name = classId().name();
+  const auto check = [&](bool conditionA, const char* fieldA, double valueA) {
+    if (!conditionA) throw ert_Error("void %s::init() const:\ninvalid value of %s (%g)", name, fieldA, valueA);
+  };
+  check(width() > 0 && width() <= INT16_MAX, "patch width", width());
+  check(height() > 0 && height() <= INT16_MAX, "patch height", height());
+  check(scaleStepE > 1, "scale step", scaleStepE);
+  check(searchE->minScale > 0 && std::isfinite(searchE->minScale), "min scale", searchE->minScale);
+  check(searchE->scanStep > 0 && searchE->scanStep <= width(), "trans dev", searchE->scanStep * 0.5);
+  check(borderE.widthE >= 0 && borderE.widthE <= width(), "border width", borderE.widthE);
+  check(borderE.heightE >= 0, "border height", borderE.heightE);
+  if (borderE.heightE >= 32) throw ert_Error("void %s::createWorkImage() const:\n borderHeightE >= 32", name);
+  if (sectionHeightE != 0 && sectionHeightE < height() + 2 * (searchE->scanStep / 2)) {
+    throw ert_Error("void %s::createSectionIntImages() const:\nsectionHeightE (%i) too low", name, sectionHeightE);
+  }
+}
+
+int32 vlf_ScanDetector::process(const eim_ByteImage& imageA, const ets_IntRect& regionA,
+                                vde_DetInfoArr& infoArrA) const {
+  if (!searchE->isReady) init();
+  ets_IntRect region = regionA & imageA.rect();
+  if (region.isEmpty()) region = imageA.rect();
+
+  // How far the image can be reduced until the window fills it.
+  const float widthLeft =
+      useBorderInEffMaxScaleE ? std::max(width() - 2 * borderE.widthE + 1, width() / 2) : width() + 1;
+  const float heightLeft =
+      useBorderInEffMaxScaleE ? std::max(height() - 2 * borderE.heightE + 1, height() / 2) : height() + 1;
+  float maxScale = std::min(region.width() / widthLeft, region.height() / heightLeft);
+  if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
+
+  vlf_Pyramid pyramid(imageA, region);
+  pyramid.enlargeFor(searchE->minScale);
+  Scan scan;
+  scan.halfStep = searchE->scanStep / 2;
+  float scale = searchE->minScale;
+  do {
+    pyramid.reduce(scale, scan.picture, borderE);
+    scan.hits.setPicture(pictureCorner(region, scale), scale);
+    scanPicture(scan, excludedPositions(region, scale));
+    scale *= scaleStepE;
+  } while (scale < maxScale);
+
+  infoArrA = groupingE.detections(scan.hits.hits(), searchE->minHits);
+  for (vde_DetInfo& info : infoArrA) {
+    if (rollRefinementE) info.rollE = refinedRoll(info, imageA);
+    info.actE = static_cast<float>(std::tanh(0.00005 * info.actE));
+    if (panMapE) info.panE = panMapE.object<vlf_AngleMap>().map(info.panE);
+    if (tiltMapE) info.tiltE = tiltMapE.object<vlf_AngleMap>().map(info.tiltE);
+  }
+  if (infoArrA.size() == 0) {
+    infoArrA.append(scan.hits.best());
+    infoArrA[0].actE = -1;
+  }
+  return infoArrA.size();
+}
+
+ets_Float2DVec vlf_ScanDetector::pictureCorner(const ets_IntRect& regionA, float scaleA) const {
+  return {regionA.vecMin.x - borderE.widthE * scaleA, regionA.vecMin.y - borderE.heightE * scaleA};
+}
+
+std::vector<ets_IntRect> vlf_ScanDetector::excludedPositions(const ets_IntRect& regionA, float scaleA) const {
+  std::vector<ets_IntRect> positions;
+  for (const ets_IntRect& exclusion : *exclusionsE) {
+    const ets_IntRect part = exclusion & regionA;
+    if (part.isEmpty()) continue;
+    ets_FloatRect rect = part;
+    rect.translate(-pictureCorner(regionA, scaleA));
+    rect = {rect.vecMin * (1 / scaleA) - ets_Float2DVec(width(), height()), rect.vecMax * (1 / scaleA)};
+    positions.emplace_back().import(rect, ebs_ROUND);
+  }
+  return positions;
+}
+
+void vlf_ScanDetector::scanPicture(Scan& scanA, const std::vector<ets_IntRect>& excludedA) const {
+  const eim_ByteImage& picture = scanA.picture;
+  if (picture.width() <= width() || picture.height() <= height()) return;
+  scanA.sums.reset(picture, sectionHeightE > 0 ? sectionHeightE : picture.height());
+  scanA.patch.setImages(groupingE.patchSizeE, picture, scanA.sums.sums());
+  const int32 half = scanA.halfStep;
+  const int32 lastX = picture.width() - width() - half, lastY = picture.height() - height() - half;
+  for (int32 y = half; y <= lastY; y += searchE->scanStep) {
+    scanA.sums.show(y - half, height() + 2 * half);
+    for (int32 x = half; x <= lastX; x += searchE->scanStep) {
+      const auto contains = [x, y](const ets_IntRect& rect) { return rect.inside(x, y); };
+      if (std::none_of(excludedA.begin(), excludedA.end(), contains)) look(scanA, x, y);
+    }
+  }
+}
+
+// The trained cascades tolerate some roll. Of a few turned cuttings from the image, the one that their cascade likes
+// best tells the object's own.
+float vlf_ScanDetector::refinedRoll(const vde_DetInfo& infoA, const eim_ByteImage& imageA) const {
+  const vlf_Feature& feature = channel(infoA.gdxE);
+  const ets_Float2DVec corner = infoA.ulsE.xy(), center(width() * 0.5f, height() * 0.5f);
+  const float scale = infoA.ulsE.z, step = 0.4f * feature.specs().rollDevE;
+  float bestRoll = infoA.rollE;
+  double bestScore = -1;
+  eim_ByteImage cutting;
+  eim_IntImage sums, squareSums;
+  for (int32 k = -2; k <= 2; ++k) {
+    ets_Float2DAlt toImage;
+    toImage.rotation(k * step * std::numbers::pi_v<float> / 180, center);
+    toImage = ets_Float2DAlt(ets_Float2DMat(scale, 0, 0, scale), corner) * toImage;
+    eim_filterWarp(cutting, imageA, toImage.inverse(), width(), height(), 2.0f, true);
+    vlf_Patch patch;
+    patch.setImage(cutting, sums, squareSums);
+    vlf_Opinion opinion;
+    feature.evaluate(patch, opinion);
+    if (opinion.score() > bestScore) {
+      bestScore = opinion.score();
+      bestRoll = vlf_wrapAngle(infoA.rollE + k * step);
+    }
+  }
+  return bestRoll;
+}
+
+bool vlf_ScanDetector::graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
+  const ets_Float3DMat pose = vde_poseMat({infoA.tiltE, infoA.panE, infoA.rollE}, vde_ROLL_PAN_TILT);
+  graphA = refGraph();
+  graphA.transform(pose, ets_Float3DVec(width() * 0.5f, height() * 0.5f, 0));
+  graphA.scale(infoA.ulsE.z, {});
+  graphA.translate(ets_Float3DVec(infoA.ulsE.x, infoA.ulsE.y, 0));
+  graphA.principalMatE = pose;
+  return true;
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "foundation/ebs/ObjectRef.h"
+#include "foundation/ert/Scratch.h"
+#include "patch_detectors/vlf/HitList.h"
+#include "patch_detectors/vlf/Pyramid.h"
+#include "tracking/vde/Detector.h"
+
+// The search that the cascade detectors have in common. The image is reduced step by step; at each scale a window moves
+// over it on a grid, whose step is as long as the trained cascades allow. What they accept becomes hits, and each group
+// of overlapping hits a detection. Its activity is between 0 and 1; one of -1 tells the best place when there is none.
+//
+// A derived class brings the cascades and the range of the search; it sets searchE in init() and resets it with every
+// change. Its fields include those below.
+class vlf_ScanDetector : public vde_Detector {
+ public:
+  int32 width() const override { return groupingE.patchSizeE.widthE; }
+  int32 height() const override { return groupingE.patchSizeE.heightE; }
+  using vde_Detector::refGraph;
+  const egp_SpatialGraph& refGraph() const override { return refGraphE.object<egp_SpatialGraph>(); }
+
+  using vde_Detector::process;
+  int32 process(const eim_ByteImage& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override;
+
+  // The reference graph, turned, scaled and moved as the detection says.
+  using vde_Detector::graph;
+  bool graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const override;
+
+ protected:
+  struct Search {
+    bool isReady = false;
+    int32 scanStep = 0;
+    float minScale = 0;
+    float maxScale = -1;  // below 0: as far as the image allows
+    int32 minHits = 1;
+  };
+
+  // The picture at one scale, and the window on it.
+  class Scan {
+   public:
+    // The window at a position. Positions may be up to half a scan step away from the grid.
+    const vlf_Patch& window(int32 xA, int32 yA) {
+      patch.setPosition(xA, yA, picture, sums.sums(), sums.squareSums(), sums.firstRow());
+      return patch;
+    }
+    // Calls the function with each window up to half a scan step away from the position.
+    template <class Function>
+    void forWindowsAround(int32 xA, int32 yA, Function functionA) {
+      for (int32 y = yA - halfStep; y <= yA + halfStep; ++y) {
+        for (int32 x = xA - halfStep; x <= xA + halfStep; ++x) functionA(window(x, y));
+      }
+    }
+
+    eim_ByteImage picture;
+    vlf_IntegralBand sums;
+    vlf_Patch patch;
+    int32 halfStep = 0;
+    vlf_HitList hits;
+  };
+
+  // Evaluates the cascades at a position of the grid, and around it when only some are tried on the grid itself.
+  virtual void look(Scan& scanA, int32 xA, int32 yA) const = 0;
+  // The cascade that a hit's gdx names.
+  virtual const vlf_Feature& channel(int32 indexA) const = 0;
+
+  // The distance of the two reference nodes in the patch, which tells the scale of a distance in the image. Throws when
+  // there is none.
+  float refDistance(const char* signatureA) const;
+  // Throws for settings with which a search would not end or leave its buffers. To be called once searchE is set.
+  void checkSearch() const;
+
+  vlf_HitGrouping groupingE;
+  float minVarianceE = 0;
+  float scaleStepE = 0;
+  vlf_Border borderE;
+  bool useBorderInEffMaxScaleE = false;
+  int32 sectionHeightE = 0;  // of the band of integral images that is kept; 0 for whole ones
+  bool rollRefinementE = true;
+  ebs_ObjectRef refGraphE;
+  int32 refId1E = 0;
+  int32 refId2E = 0;
+  ebs_ObjectRef panMapE;  // a vlf_AngleMap or none
+  ebs_ObjectRef tiltMapE;
+
+  ert_Scratch<std::vector<ets_IntRect>> exclusionsE;  // parts of the image in which no window may lie
+  mutable ert_Scratch<Search> searchE;
+
+ private:
+  // Where the upper left corner of the reduced region, with its border, lies in the image.
+  ets_Float2DVec pictureCorner(const ets_IntRect& regionA, float scaleA) const;
+  // Where in the reduced region windows would show a part of what is to be left out.
+  std::vector<ets_IntRect> excludedPositions(const ets_IntRect& regionA, float scaleA) const;
+  void scanPicture(Scan& scanA, const std::vector<ets_IntRect>& excludedA) const;
+  float refinedRoll(const vde_DetInfo& infoA, const eim_ByteImage& imageA) const;
+};

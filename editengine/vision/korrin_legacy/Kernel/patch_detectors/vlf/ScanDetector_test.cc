@@ -1,0 +1,175 @@
+#include "patch_detectors/vlf/ScanDetector.h"
+
+#include <fstream>
+#include <sstream>
+
+#include "foundation/ebs/ObjectTest.h"
+#include "patch_detectors/vlf/CompactRectFeature.h"
+#include "patch_detectors/vlf/Library.h"
+#include "patch_detectors/vlf/test_model/Photos.h"
+#include "tracking/epi/ModuleList.h"
+#include "tracking/vde/DetectorModule.h"
+
+namespace {
+
+constexpr char kCascades[] = FACE_TEST_DATA "/cascades/";
+
+struct Face {
+  ets_Float3DVec leftEye, rightEye;
+  float roll;
+};
+
+// What the module finds, as an application asks for it.
+std::vector<Face> facesIn(const epi_Module& moduleA, const eim_ByteImage& imageA) {
+  std::vector<Face> faces;
+  epi_CommonDCR carrier;
+  imageA >> carrier;
+  for (moduleA.in(carrier); (carrier = moduleA.out()).approved();) {
+    const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    faces.push_back({graph.node(0).posE, graph.node(1).posE, carrier.object<ebs_FloatArr>(epi_POSE_INFO)[2]});
+  }
+  return faces;
+}
+
+// The test model's text with its files in their place and one part replaced.
+std::string modelText(const std::string& fromA = "", const std::string& toA = "") {
+  std::ostringstream stream;
+  stream << std::ifstream(std::string(kCascades) + "face_module.txt").rdbuf();
+  ebs_String text = stream.str();
+  if (!fromA.empty()) {
+    EXPECT_TRUE(text.find(fromA.c_str()));
+    text.replace(fromA.c_str(), toA.c_str());
+  }
+  return text.replace("./", kCascades).string();
+}
+
+vde_Detector& detectorIn(ebs_Object& modelA) {
+  epi_Module& module = dynamic_cast<epi_ModuleList&>(modelA).module(0);
+  return dynamic_cast<vde_DetectorModule&>(module).detectorE.object<vde_Detector>();
+}
+
+}  // namespace
+
+class vlf_ScanDetectors : public testing::Test {
+ protected:
+  void SetUp() override { vlf_initLib(); }
+
+  // The detections around the portrait's face.
+  vde_DetInfoArr detect(const vde_Detector& detectorA) const {
+    vde_DetInfoArr infos;
+    const int32 count = detectorA.process(photoE, ets_IntRect(130, 30, 330, 230), infos);
+    EXPECT_EQ(count, infos.size());
+    return infos;
+  }
+  void expectFace(const vde_DetInfoArr& infosA) const {
+    ASSERT_EQ(infosA.size(), 1);
+    EXPECT_GT(infosA[0].actE, 0);
+    EXPECT_NEAR(infosA[0].ulsE.x, 179.9f, 6);
+    EXPECT_NEAR(infosA[0].ulsE.y, 69.3f, 6);
+    EXPECT_NEAR(infosA[0].ulsE.z * 20, 91.3f, 12);
+  }
+
+  const eim_ByteImage photoE{vlf_testPhoto("astronaut")};
+};
+
+TEST_F(vlf_ScanDetectors, FindTheFaceOfAPortraitAndNoneElsewhere) {
+  epi_ModuleList model;
+  model.readFile(FACE_TEST_DATA "/assets/face_detection/PFFprec_505_frontalonly.emd");
+  const float range[] = {20, 1000}, roll = 45, allRolls = 180;
+  model.execute("set range", range);
+  model.execute("set roll", &roll);
+  const std::vector<Face> faces = facesIn(model, photoE);
+  ASSERT_EQ(faces.size(), 1);
+  EXPECT_LT((faces[0].leftEye - ets_Float3DVec(203.6f, 101.1f, 0)).norm(), 6);
+  EXPECT_LT((faces[0].rightEye - ets_Float3DVec(246.4f, 103.6f, 0)).norm(), 6);
+  for (const char* photo : {"camera", "chelsea", "coffee", "coins", "horse", "motorcycle_left"}) {
+    EXPECT_TRUE(facesIn(model, eim_ByteImage(vlf_testPhoto(photo))).empty()) << photo;
+  }
+
+  // On its side the face is only found when all rolls are asked for.
+  eim_ByteImage turned(photoE.height(), photoE.width());
+  for (int32 y = 0; y < turned.height(); ++y) {
+    for (int32 x = 0; x < turned.width(); ++x) turned.row(y)[x] = photoE.row(photoE.height() - 1 - x)[y];
+  }
+  EXPECT_TRUE(facesIn(model, turned).empty());
+  model.execute("set roll", &allRolls);
+  const std::vector<Face> turnedFaces = facesIn(model, turned);
+  ASSERT_EQ(turnedFaces.size(), 1);
+  EXPECT_FLOAT_EQ(turnedFaces[0].roll, 90);
+  EXPECT_LT((turnedFaces[0].leftEye - ets_Float3DVec(511 - 101.1f, 203.6f, 0)).norm(), 6);
+}
+
+TEST_F(vlf_ScanDetectors, AgreeWithAndWithoutPrescreening) {
+  // The first stages on a grid of two pixels.
+  vlf_CompactRectFeature feature;
+  feature.readFile((std::string(kCascades) + "frontalface_alt.txt").c_str());
+  vlf_Specs specs = feature.specs();
+  specs.transDevE = 1;
+  feature.specs(specs);
+  feature.activeStages(8);
+  ert_TmplArr<uint8> bytes;
+  feature.writeBytes(bytes, esm_IO_BINARY);
+  const std::string prescan = std::string(kCascades) + "prescan.emd";
+  std::ofstream(prescan).write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+
+  const ebs_ObjectPtr model = ebs_objectFrom(modelText());
+  const ebs_ObjectPtr twoStages =
+      ebs_objectFrom(modelText("pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList",
+                               "pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList \"" + prescan + "\""));
+  const ebs_ObjectPtr sliding = ebs_objectFrom(modelText("section height = 0", "section height = 23"));
+  const std::string older = std::string(R"(vlf_ChannelDetector 1.03
+      patch size = ( 20, 20 ) min default scale = 1.7 max default scale = -1 default hit limit = 10
+      default clipped stages = 0 min variance = 0 scale step = 1.1 border width = 0 border height = 0
+      border softening = 0 use border in eff max scale = false section height = 0 overlap thr = 0.5
+      outlier roll dev = 180 outlier log scale dev = 1 outlier center dev = 1 roll refinement = true
+      ref graph = ")") + kCascades +
+                            R"(eyes.txt" ref id 1 = 0 ref id 2 = 1
+      feature table: "face" = ( ")" +
+                            prescan + R"(" change: "active stages = 8;", ")" + kCascades +
+                            R"(frontalface_alt.txt" ) end_of_table
+      channel table: "face" : ( "reference;", "roll 90;" ) end_of_table)";
+  expectFace(detect(detectorIn(*model)));
+  expectFace(detect(detectorIn(*twoStages)));
+  expectFace(detect(dynamic_cast<const vde_Detector&>(*ebs_objectFrom(older))));
+  EXPECT_TRUE(detect(detectorIn(*sliding))[0].hasSameFields(detect(detectorIn(*model))[0]));
+}
+
+TEST_F(vlf_ScanDetectors, KeepTheirModelThroughChanges) {
+  const ebs_ObjectPtr model = ebs_objectFrom(modelText("internal sensitivity = -8", "internal sensitivity = 0"));
+  vde_Detector& detector = detectorIn(*model);
+  detector.changeSensitivity(4);
+  const vde_DetInfoArr before = detect(detector);
+  for (const float distance : {30, 20, 15}) {
+    detector.setRange(distance, 1000);
+    detector.changeRollRange(-distance, 2 * distance);
+    detect(detector);
+  }
+  detector.setRange(15, 1e20f);
+  detector.changeRollRange(-45, 90);
+  const vde_DetInfoArr after = detect(detector);
+  ASSERT_EQ(after.size(), before.size());
+  EXPECT_EQ(after[0].hitE, before[0].hitE);
+
+  EXPECT_TRUE(detector.addExclusion(ets_IntRect(200, 90, 250, 140)));
+  for (const vde_DetInfo& info : detect(detector)) {
+    EXPECT_TRUE((info.box(20, 20) & ets_FloatRect(200, 90, 250, 140)).isEmpty());
+  }
+  EXPECT_TRUE(detector.clearExclusions());
+  EXPECT_EQ(detect(detector).size(), before.size());
+}
+
+TEST_F(vlf_ScanDetectors, RefuseModelsThatWouldNotEnd) {
+  const struct {
+    const char* from;
+    const char* to;
+    const char* message;
+  } cases[] = {{"scale step = 1.1", "scale step = 1", "scale step"},
+               {"ref id 2 = 1", "ref id 2 = 0", "Could not determine reference distance"},
+               {"border height = 0", "border height = 32", "borderHeightE >= 32"},
+               {"section height = 0", "section height = 19", "sectionHeightE (19) too low"},
+               {"patch size = ( 20, 20 )", "patch size = ( 20, 24 )", "patch size mismatch"}};
+  for (const auto& [from, to, message] : cases) {
+    const ebs_ObjectPtr model = ebs_objectFrom(modelText(from, to));
+    EXPECT_THAT(ert_messageOf([&] { detect(detectorIn(*model)); }), testing::HasSubstr(message));
+  }
+}

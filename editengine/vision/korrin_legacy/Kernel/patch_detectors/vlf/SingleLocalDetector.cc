@@ -1,0 +1,115 @@
+#include "patch_detectors/vlf/SingleLocalDetector.h"
+
+#include <cmath>
+
+#include "mathematics/egp/Alignment.h"
+#include "mathematics/egp/GraphOperators.h"
+#include "patch_detectors/vlf/Pyramid.h"
+#include "tracking/vde/ImageTrafo.h"
+
+namespace {
+
+constexpr char kProcess[] =
+    "float vlf_SingleLocalDetector::process( const eim_Image& imageA, const egp_SpatialGraph& inGraphA, "
+    "egp_SpatialGraph& outGraphA ) const )";
+
+}  // namespace
+
+// Over all windows of all scales.
+struct vlf_SingleLocalDetector::Sums {
+  double weight = 0;
+  ets_Double2DVec center;  // weighted
+  double logScale = 0;     // weighted
+  int64 windows = 0;
+};
+
+void vlf_SingleLocalDetector::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("image trafo =      ", imageTrafoE);
+  fieldsA("feature =          ", featureE);
+  fieldsA("stage base =       ", stageBaseE);
+  fieldsA("min scale =        ", minScaleE);
+  fieldsA("max scale =        ", maxScaleE);
+  fieldsA("scale step =       ", scaleStepE);
+  fieldsA("stride =           ", strideE);
+  fieldsA.optional("dense stage drop = ", denseStageDropE);
+  fieldsA("ref graph =        ", refGraphE);
+  fieldsA.optional("graph merger =     ", graphMergerE);
+  fieldsA("conf map =         ", confMapE);
+}
+
+float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
+                                       egp_SpatialGraph& outGraphA) const {
+  const auto* const imageTrafo = dynamic_cast<const vde_ImageTrafo*>(imageTrafoE.ptr());
+  const auto* const feature = dynamic_cast<const vlf_Feature*>(featureE.ptr());
+  const auto* const confMap = dynamic_cast<const ets_ScalarOperator*>(confMapE.ptr());
+  if (!imageTrafo) throw ert_Error("%s:\nmissing or invalid image trafo", kProcess);
+  if (!feature) throw ert_Error("%s:\nmissing or invalid feature", kProcess);
+  if (confMapE && !confMap) throw ert_Error("%s:\ninvalid confidence map", kProcess);
+  if (strideE < 1) throw ert_Error("%s:\ninvalid stride (%i)", kProcess, strideE);
+  if (minScaleE < maxScaleE && !(minScaleE > 0 && scaleStepE > 1)) {
+    throw ert_Error("%s:\ninvalid scale range (%g) or step (%g)", kProcess, minScaleE, scaleStepE);
+  }
+
+  eim_ByteImage image;
+  egp_SpatialGraph graph;
+  imageTrafo->process(imageA, inGraphA, image, graph);
+  const ets_Float2DAlt toInput = egp_alt(graph, inGraphA, ets_RIGID);
+
+  Sums sums;
+  vlf_Pyramid pyramid(image, image.rect());
+  for (float scale = minScaleE; scale < maxScaleE; scale *= scaleStepE) {
+    pyramid.reduce(scale, image);
+    scan(image, scale, sums);
+  }
+  const double part = sums.weight > 0 ? 1 / sums.weight : 1;
+  const double scale = std::exp(sums.logScale * part);
+  const ets_Double2DVec corner =
+      sums.center * part - ets_Double2DVec(feature->patchWidth() * 0.5, feature->patchHeight() * 0.5) * scale;
+
+  graph = refGraphE.object<egp_SpatialGraph>();
+  graph.scale(scale, {});
+  graph.translate(ets_Float2DVec(corner));
+  graph.transform(toInput);
+  outGraphA = graphMergerE ? graphMergerE.object<egp_GraphMerger>().merge(inGraphA, graph) : graph;
+  const float confidence = static_cast<float>(sums.weight / std::max<int64>(sums.windows, 1));
+  return confMap ? confMap->map(confidence) : confidence;
+}
+
+void vlf_SingleLocalDetector::scan(const eim_ByteImage& pictureA, float scaleA, Sums& sumsA) const {
+  const vlf_Feature& feature = *vlf_featurePtr(featureE);
+  const vlf_PatchSize size(feature.patchWidth(), feature.patchHeight());
+  const int32 stages = feature.activeStages(), half = strideE / 2;
+  const int32 lastX = pictureA.width() - size.widthE - half, lastY = pictureA.height() - size.heightE - half;
+  eim_IntImage sums, squareSums;
+  vlf_integralImages(pictureA, sums, squareSums);
+  vlf_Patch patch;
+  patch.setImages(size, pictureA, sums);
+  double scaleWeight = 0;
+  // Returns how many stages the window missed.
+  const auto look = [&](int32 x, int32 y) {
+    patch.setPosition(x, y, pictureA, sums, squareSums);
+    vlf_Opinion opinion;
+    opinion.reset();
+    feature.evaluate(patch, opinion);
+    const int32 missing = stages - static_cast<int32>(opinion.stageE);
+    const double weight = opinion.confidenceE * std::pow(double(stageBaseE), std::max(missing, 0));
+    scaleWeight += weight;
+    sumsA.center += ets_Double2DVec(x + size.widthE * 0.5, y + size.heightE * 0.5) * scaleA * weight;
+    ++sumsA.windows;
+    return missing;
+  };
+  for (int32 y = half; y <= lastY; y += strideE) {
+    for (int32 x = half; x <= lastX; x += strideE) {
+      if (look(x, y) > denseStageDropE || half == 0) continue;
+      for (int32 dy = -1; dy <= 1; ++dy) {
+        for (int32 dx = -1; dx <= 1; ++dx) {
+          if (dx != 0 || dy != 0) look(x + dx, y + dy);
+        }
+      }
+    }
+  }
+  sumsA.weight += scaleWeight;
+  sumsA.logScale += scaleWeight * std::log(scaleA);
+}

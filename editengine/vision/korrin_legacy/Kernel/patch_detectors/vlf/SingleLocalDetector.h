@@ -1,0 +1,33 @@
+#pragma once
+
+#include "patch_detectors/vlf/Feature.h"
+#include "tracking/vde/LocalDetector.h"
+
+// Places the landmarks of a whole object, such as an eye, with one cascade: a normalised image of the object's
+// surroundings is searched at several scales, and the mean of all windows, weighted by the cascade's confidence, tells
+// where the reference graph lies and how large it is.
+class vlf_SingleLocalDetector : public vde_LocalDetector {
+  ebs_CLASS(vlf_SingleLocalDetector);
+
+  void fields(ebs_Fields& fieldsA) override;
+
+  using vde_LocalDetector::process;
+  float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
+
+ private:
+  struct Sums;
+  void scan(const eim_ByteImage& pictureA, float scaleA, Sums& sumsA) const;
+
+  ebs_ObjectRef imageTrafoE;  // a vde_ImageTrafo
+  ebs_ObjectRef featureE;     // a vlf_Feature
+  float stageBaseE = 0;       // weakens a window for each stage that it missed
+  // How much the normalised image is reduced.
+  float minScaleE = 0;
+  float maxScaleE = 0;
+  float scaleStepE = 0;
+  int32 strideE = 0;
+  int32 denseStageDropE = -1;  // windows that missed no more stages also ask for their neighbours
+  ebs_ObjectRef refGraphE;     // in the cascade's window
+  ebs_ObjectRef graphMergerE;  // an egp_GraphMerger or none
+  ebs_ObjectRef confMapE;      // an ets_ScalarOperator or none
+};

@@ -1,0 +1,69 @@
+#include "patch_detectors/vlf/Tree.h"
+
+void vlf_Branch::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("eval = ", evalE);
+  fieldsA("thr =  ", thrE);
+  fieldsA("pos =  ", posE);
+  fieldsA("neg =  ", negE);
+  if (fieldsA.writing()) return;
+  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) vlf_checkFeature(*ref, evalE ? this : nullptr);
+}
+
+float vlf_Branch::activity(const vlf_Patch& patchA) const {
+  vlf_Opinion opinion;
+  evaluate(patchA, opinion);
+  return opinion.activityE;
+}
+
+int32 vlf_Branch::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
+  const vlf_Feature* const eval = vlf_featurePtr(evalE);
+  if (!eval) return opinionA.statusE;
+  opinionA.activityE += eval->activity(patchA);
+  opinionA.confidenceE = opinionA.activityE;
+  const bool isBelow = opinionA.activityE < thrE;
+  opinionA.statusE = isBelow ? vlf_Opinion::REJECTED : vlf_Opinion::PASSED;
+  const vlf_Feature* const next = vlf_featurePtr(isBelow ? negE : posE);
+  return next ? next->evaluate(patchA, opinionA) : opinionA.statusE;
+}
+
+void vlf_Branch::roll(float angleA) {
+  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) {
+    if (*ref) vlf_featurePtr(*ref)->roll(angleA);
+  }
+}
+
+void vlf_Branch::mirror(float angleA) {
+  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) {
+    if (*ref) vlf_featurePtr(*ref)->mirror(angleA);
+  }
+}
+
+void vlf_Tree::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("root =  ", rootE);
+  fieldsA("specs = ", specsE);
+  if (fieldsA.reading()) vlf_checkFeature(rootE, nullptr);
+}
+
+float vlf_Tree::activity(const vlf_Patch& patchA) const {
+  vlf_Opinion opinion;
+  evaluate(patchA, opinion);
+  return opinion.activityE;
+}
+
+int32 vlf_Tree::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
+  return rootE ? vlf_featurePtr(rootE)->evaluate(patchA, opinionA) : int32(vlf_Opinion::PASSED);
+}
+
+void vlf_Tree::roll(float angleA) {
+  if (rootE) vlf_featurePtr(rootE)->roll(angleA);
+  specsE.roll(angleA);
+}
+
+void vlf_Tree::mirror(float angleA) {
+  if (rootE) vlf_featurePtr(rootE)->mirror(angleA);
+  specsE.mirror(angleA);
+}

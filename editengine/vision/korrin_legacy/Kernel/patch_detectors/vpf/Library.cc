@@ -1,0 +1,7 @@
+#include "patch_detectors/vpf/Library.h"
+
+#include "network_detectors/vbf/Library.h"
+
+ebs_Object* vpf_create(uint32 classIdA) { return ebs_createOneOf<>("vpf", classIdA); }
+
+void vpf_initLib() { static const ebs_Library library("vpf", vpf_create, {vbf_initLib}); }

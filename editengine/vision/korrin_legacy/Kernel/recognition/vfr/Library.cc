@@ -1,0 +1,16 @@
+#include "recognition/vfr/Library.h"
+
+#include "foundation/vbs/Library.h"
+#include "network_detectors/vbf/Library.h"
+#include "patch_detectors/vpf/Library.h"
+#include "recognition/vcv/Library.h"
+#include "recognition/vfs/Library.h"
+#include "tracking/epi/Library.h"
+#include "tracking/vde/Library.h"
+
+ebs_Object* vfr_create(uint32 classIdA) { return ebs_createOneOf<>("vfr", classIdA); }
+
+void vfr_initLib() {
+  static const ebs_Library library(
+      "vfr", vfr_create, {vbs_initLib, vfs_initLib, vde_initLib, epi_initLib, vbf_initLib, vpf_initLib, vcv_initLib});
+}

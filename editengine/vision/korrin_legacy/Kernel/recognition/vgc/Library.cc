@@ -1,0 +1,8 @@
+#include "recognition/vgc/Library.h"
+
+#include "foundation/vbs/Library.h"
+#include "recognition/vfr/Library.h"
+
+ebs_Object* vgc_create(uint32 classIdA) { return ebs_createOneOf<>("vgc", classIdA); }
+
+void vgc_initLib() { static const ebs_Library library("vgc", vgc_create, {vbs_initLib, vfr_initLib}); }

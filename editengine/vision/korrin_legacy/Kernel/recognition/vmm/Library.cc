@@ -1,0 +1,9 @@
+#include "recognition/vmm/Library.h"
+
+#include "cues/evc/Library.h"
+#include "foundation/vbs/Library.h"
+#include "recognition/vcv/Library.h"
+
+ebs_Object* vmm_create(uint32 classIdA) { return ebs_createOneOf<>("vmm", classIdA); }
+
+void vmm_initLib() { static const ebs_Library library("vmm", vmm_create, {evc_initLib, vbs_initLib, vcv_initLib}); }

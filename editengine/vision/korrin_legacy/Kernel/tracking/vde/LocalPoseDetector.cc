@@ -1,0 +1,90 @@
+#include "tracking/vde/LocalPoseDetector.h"
+
+#include "foundation/ebs/Fields.h"
+#include "tracking/vde/Pose.h"
+
+void vde_LocalPoseDetector::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("detector =             ", detectorE);
+  fieldsA("node id map =          ", nodeIdMapE);
+  fieldsA("enforce pan symmetry = ", enforcePanSymmetryE);
+  fieldsA("tilt dev =             ", tiltDevE);
+  fieldsA("pan dev =              ", panDevE);
+  if (!fieldsA.reading()) return;
+  if (const auto* const assoc = dynamic_cast<const ebs_IntAssoc*>(nodeIdMapE.ptr())) nodeIdMapE = idMap(*assoc);
+}
+
+ets_Float2DVec vde_LocalPoseDetector::refPose() const {
+  ets_Float2DVec pose = detectorE.object<vde_LocalDetector>().refPose();
+  if (enforcePanSymmetryE) pose.y = 0;
+  return pose;
+}
+
+float vde_LocalPoseDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
+                                     egp_SpatialGraph& outGraphA) const {
+  const auto* const detector = dynamic_cast<const vde_LocalDetector*>(detectorE.ptr());
+  if (!detector) {
+    throw ert_Error("%s:\nMissing or incorrect detector object", "float vde_LocalPoseDetector::process( .... )");
+  }
+  const ets_Float3DVec pose = vde_poseVec(inGraphA.principalMatE, vde_ROLL_PAN_TILT);
+  const ets_Float2DVec refPose = detector->refPose();
+  egp_SpatialGraph best;
+  float confidence = -1;
+  if (std::abs(refPose.x - pose.x) <= tiltDevE) {
+    if (std::abs(refPose.y - pose.y) <= panDevE) confidence = detector->process(imageA, inGraphA, best);
+    if (enforcePanSymmetryE && std::abs(refPose.y + pose.y) <= panDevE) {
+      egp_SpatialGraph mirrored = inGraphA;
+      mirrorNodeIds(mirrored);
+      const float mirroredConfidence = detector->process(imageA, mirrored, mirrored);
+      mirrorNodeIds(mirrored);
+      if (mirroredConfidence > confidence) {
+        best = mirrored;
+        confidence = mirroredConfidence;
+      }
+    }
+  }
+  if (confidence >= 0) {
+    outGraphA = best;
+    return confidence;
+  }
+  outGraphA = inGraphA;
+  return 0;
+}
+
+void vde_LocalPoseDetector::mirrorNodeIds(egp_SpatialGraph& graphA) const {
+  const auto* const ids = dynamic_cast<const ebs_IntArr*>(nodeIdMapE.ptr());
+  if (!ids || ids->size() % 2 != 0) {
+    throw ert_Error("%s:\ninvalid node id map",
+                    "void vde_LocalPoseDetector::mirrorNodeIds( egp_SpatialGraph& graphA ) const");
+  }
+  for (int32 i = 0; i < graphA.nodeCount(); ++i) {
+    int32& id = graphA.node(i).idE;
+    if (const int32 place = ids->index(id); place < ids->size()) id = (*ids)[place ^ 1];
+  }
+  vde_mirrorPose(graphA.principalMatE, vde_ROLL_PAN_TILT);
+}
+
+ebs_IntArr vde_LocalPoseDetector::idMap(const ebs_IntAssoc& assocA) const {
+  constexpr char kSignature[] = "ebs_IntArr vde_LocalPoseDetector::idMap( const ebs_IntAssoc& assocA ) const";
+  ebs_IntArr pairs;
+  for (const auto& [name, id] : assocA.keys()) {
+    if (!name.find("Left")) continue;
+    if (name.find("####")) {
+      throw ert_Error("%s:\npartial string '####' is used as indentifyer in node registry", kSignature);
+    }
+    ebs_String partner = name;
+    partner.replace("Left", "####");
+    partner.replace("Right", "Left");
+    partner.replace("####", "Right");
+    int32 partnerId = 0;
+    if (!assocA.findKey(partner, partnerId)) continue;
+    if (!pairs.contains(id)) {
+      pairs.append(id);
+      pairs.append(partnerId);
+    } else if (!pairs.contains(partnerId)) {
+      throw ert_Error("%s:\nid mismatch (%i, %i)", kSignature, id, partnerId);
+    }
+  }
+  return pairs;
+}
