@@ -44,19 +44,21 @@ endfunction()
 file(GLOB_RECURSE handset_java CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/platform/java/*.java)
 java_classes(handset_classes ${handset_java})
 
-# java_test(NAME [LOADS library...] [ABORTS pattern])
+# java_test(NAME [LOADS library...] [NEEDS target...] [ARGUMENTS argument...] [ABORTS pattern])
 #   Runs the main class NAME of this folder's NAME.java: it passes when it ends normally, with Java's assertions on and
 #   no fault found in the use of JNI.
-#   LOADS   shared libraries of this build that it loads with System.loadLibrary
-#   ABORTS  instead, native code must end the Java machine with SIGABRT, after output that matches the pattern
+#   LOADS      shared libraries of this build that it loads with System.loadLibrary
+#   NEEDS      what else must be built before it runs
+#   ARGUMENTS  what main gets
+#   ABORTS     instead, native code must end the Java machine with SIGABRT, after output that matches the pattern
 function(java_test name)
-  cmake_parse_arguments(ARG "" "ABORTS" "LOADS" ${ARGN})
+  cmake_parse_arguments(ARG "" "ABORTS" "LOADS;NEEDS;ARGUMENTS" ${ARGN})
   if(SANITIZERS MATCHES thread)
     return()  # the Java machine does not run under it
   endif()
   java_classes(${name} ${CMAKE_CURRENT_SOURCE_DIR}/${name}.java)
-  add_dependencies(${name} java_testing ${ARG_LOADS})
-  set(command ${JAVA_COMMAND} -cp ${HANDSET_CLASSES}:${CMAKE_BINARY_DIR}/java/${name} ${name})
+  add_dependencies(${name} java_testing ${ARG_LOADS} ${ARG_NEEDS})
+  set(command ${JAVA_COMMAND} -cp ${HANDSET_CLASSES}:${CMAKE_BINARY_DIR}/java/${name} ${name} ${ARG_ARGUMENTS})
   if(ARG_ABORTS)
     room_test(${name} COMMAND sh -c "\"$@\" || echo \"ended with $?\"" sh ${command})
     set_tests_properties(${name} PROPERTIES PASS_REGULAR_EXPRESSION "${ARG_ABORTS}.*ended with 134")

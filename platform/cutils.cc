@@ -4,6 +4,7 @@
 #include <cutils/sockets.h>
 #include <errno.h>
 #include <stddef.h>
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/socket.h>
@@ -92,9 +93,11 @@ int property_set(const char* key, const char* value) {
   if (starts || strcmp(key, "ctl.stop") == 0) return SetService(value, starts);
   mkdir(platform::DevicePath("/dev").c_str(), 0755);
   mkdir(platform::DevicePath("/dev/__properties__").c_str(), 0755);
-  std::ofstream file(PropertyPath(key));
+  // Other processes see the old value or the new one, never an emptied file.
+  const std::string path = PropertyPath(key), aside = path + ".new" + std::to_string(getpid());
+  std::ofstream file(aside);
   file << value << std::flush;
-  return file ? 0 : -1;
+  return file && rename(aside.c_str(), path.c_str()) == 0 ? 0 : -1;
 }
 
 int socket_local_client(const char* name, int name_space, int type) {

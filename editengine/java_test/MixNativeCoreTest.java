@@ -9,7 +9,10 @@ import java.util.Arrays;
 import javax.imageio.ImageIO;
 import platform.testing.HandsetLog;
 
-/** Applications get collages from the library that ships, and null for whatever cannot be one. */
+/**
+ * Applications get collages from the library that ships, and null for whatever cannot be one. The argument is the
+ * folder with the face model and the photographs.
+ */
 class MixNativeCoreTest {
   static final String MODEL = "face_detection/PFFprec_505_frontalonly.emd";
 
@@ -28,7 +31,7 @@ class MixNativeCoreTest {
       Files.createDirectories(model);
       assert MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000) == null;
       Files.delete(model);
-      Files.write(model, new byte[] {1, 2, 3});
+      Files.copy(Path.of(arguments[0], "assets", MODEL), model);
 
       BufferedImage collage = decode(MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000));
       assert collage.getWidth() == 1000 && collage.getHeight() == 1000;
@@ -43,6 +46,15 @@ class MixNativeCoreTest {
       for (int x : new int[] {250, 750}) assertNear(collage.getRGB(x, 250), 0xffffffff);
       assertNear(collage.getRGB(250, 750), four[0].getPixel(0, 0));
       assertNear(collage.getRGB(750, 750), four[3].getPixel(0, 0));
+
+      // Tiles show the face of a photo, wherever it is.
+      Bitmap[] portraits = new Bitmap[4];
+      Arrays.fill(portraits, portraitBesideGreen(Path.of(arguments[0], "photos", "astronaut.ppm")));
+      collage = decode(MixNativeCore.createCollage(null, portraits, assets, 2, 1000, 1000));
+      for (int i = 0; i < 100 * 100; ++i) {
+        int color = collage.getRGB(i % 100 * 10, i / 100 * 10);
+        assert (color >> 8 & 255) - (color >> 16 & 255) < 100 : "green at " + i;
+      }
 
       assert MixNativeCore.createCollage(null, null, assets, 4, 1000, 1000) == null;
       for (int count : new int[] {0, 1, 10}) {
@@ -64,6 +76,24 @@ class MixNativeCoreTest {
     int[] colors = new int[60 * 40];
     Arrays.fill(colors, color);
     bitmap.setPixels(colors, 0, 60, 0, 0, 60, 40);
+    return bitmap;
+  }
+
+  /** A wide photo of green, with head and shoulders of the portrait at its right end. */
+  static Bitmap portraitBesideGreen(Path file) throws Exception {
+    byte[] photo = Files.readAllBytes(file);
+    int side = 512, pixels = photo.length - 3 * side * side;
+    Bitmap bitmap = Bitmap.createBitmap(768, 256, Bitmap.Config.ARGB_8888);
+    int[] colors = new int[768 * 256];
+    Arrays.fill(colors, 0xff00ff00);
+    for (int y = 0; y < 256; ++y) {
+      for (int x = 0; x < 256; ++x) {
+        int at = pixels + 3 * (y * side + 96 + x);
+        colors[y * 768 + 512 + x] =
+            0xff000000 | (photo[at] & 255) << 16 | (photo[at + 1] & 255) << 8 | photo[at + 2] & 255;
+      }
+    }
+    bitmap.setPixels(colors, 0, 768, 0, 0, 768, 256);
     return bitmap;
   }
 

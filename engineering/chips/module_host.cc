@@ -1,45 +1,33 @@
 #include "engineering/chips/module_host.h"
 
-#include <signal.h>
 #include <string.h>
-#include <time.h>
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
 #include <mutex>
 #include <thread>
 
 namespace chips {
 namespace {
 
-struct Alarm {
-  void (*callback)(void* data);
-  void* data;
-};
 std::mutex mutex;
-Alarm pending;
+std::condition_variable& alarm_set = *new std::condition_variable;  // never destroyed: alarms may wait until the end
+int last_alarm;
 
-// Of the kernel's timer, on a thread of its own.
-void ring(sigval) {
-  std::unique_lock<std::mutex> lock(mutex);
-  const Alarm alarm = pending;
-  lock.unlock();
-  alarm.callback(alarm.data);
-}
-
+// Each alarm is a thread that waits for its time, or for the next alarm, which replaces it.
 bool set_wake_alarm(uint64_t delay_ms, bool, void (*callback)(void* data), void* data) {
-  static timer_t timer;
-  static const bool has_timer = [] {
-    sigevent event = {};
-    event.sigev_notify = SIGEV_THREAD;
-    event.sigev_notify_function = ring;
-    return timer_create(CLOCK_MONOTONIC, &event, &timer) == 0;
-  }();
   std::lock_guard<std::mutex> lock(mutex);
-  pending = {callback, data};
-  delay_ms = std::max<uint64_t>(delay_ms, 1);  // none at all would switch the timer off
-  itimerspec time = {};
-  time.it_value = {static_cast<time_t>(delay_ms / 1000), static_cast<long>(delay_ms % 1000 * 1'000'000)};
-  return has_timer && timer_settime(timer, 0, &time, nullptr) == 0;
+  const int number = ++last_alarm;
+  alarm_set.notify_all();
+  std::thread([=] {
+    std::unique_lock<std::mutex> lock(mutex);
+    const auto is_replaced = [number] { return last_alarm != number; };
+    if (alarm_set.wait_for(lock, std::chrono::milliseconds(delay_ms), is_replaced)) return;
+    lock.unlock();
+    callback(data);
+  }).detach();
+  return true;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <string.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <sstream>
 
 #define log_info(...) Write(__func__, __LINE__, false, __VA_ARGS__)

@@ -81,6 +81,8 @@ uint64_t CpDirectory::trim_working_dir(uint64_t wanted) {
   return freed;
 }
 
+uint64_t CpDirectory::trim_logs(uint64_t wanted) { return remove_oldest(wanted, is_log); }
+
 bool CpDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
   if (!file_removed(file)) return false;
   file->remove();

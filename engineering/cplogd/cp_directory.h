@@ -31,6 +31,8 @@ class CpDirectory {
   uint64_t trim(uint64_t wanted);
   // The same for a CP that is logging: its first log file, the version and I/Q files stay.
   uint64_t trim_working_dir(uint64_t wanted);
+  // Log files only, and the first one too.
+  uint64_t trim_logs(uint64_t wanted);
 
   // False when the file is not of this directory.
   bool remove_file(const std::shared_ptr<LogFile>& file);   // deletes it

@@ -48,6 +48,8 @@ uint64_t CpSetDirectory::trim(uint64_t wanted) { return trim_dirs(wanted, &CpDir
 
 uint64_t CpSetDirectory::trim_working_set(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim_working_dir); }
 
+uint64_t CpSetDirectory::trim_logs(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim_logs); }
+
 bool CpSetDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
   return std::any_of(directories_.begin(), directories_.end(),
                      [&](const auto& directory) { return directory->remove_file(file); });

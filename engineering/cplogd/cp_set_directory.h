@@ -29,6 +29,7 @@ class CpSetDirectory {
   // As CpDirectory's; directories left without files go too.
   uint64_t trim(uint64_t wanted);
   uint64_t trim_working_set(uint64_t wanted);
+  uint64_t trim_logs(uint64_t wanted);
 
   bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not of this set
   void forget_missing_files();

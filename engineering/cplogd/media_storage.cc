@@ -141,6 +141,8 @@ uint64_t MediaStorage::trim(uint64_t wanted) {
   }
   if (freed < wanted && current_) freed += current_->trim_working_set(wanted - freed);
   if (freed < wanted) freed += trim_iq_files(wanted - freed, true);
+  // The first logs of several CPs can fill the quota: then they go too, or logging would end for good.
+  if (freed < wanted && current_) freed += current_->trim_logs(wanted - freed);
   return freed;
 }
 

@@ -118,6 +118,24 @@ TEST(StorageManager, KeepsTheNewestLogsWhenRoomIsShort) {
   }
 }
 
+// Their first logs and those being written alone would take more than there is.
+TEST(StorageManager, LetsSeveralCpsGoOnWhenRoomIsShort) {
+  TestStorage test;
+  test.manager->set_internal_quota(5 * kFileSize);
+  test.manager->set_max_log_file_size(kFileSize);
+  ASSERT_EQ(test.manager->init(""), 0);
+  std::vector<std::unique_ptr<CpStorage>> storages;
+  for (const char* name : {"cp_wcdma", "cp_wcn", "cp_gnss", "agdsp"}) {
+    storages.push_back(test.manager->create_storage(name));
+  }
+  const std::string piece(kFileSize / 8, 'x');
+  for (int i = 0; i < 80; ++i) {
+    for (const auto& storage : storages) {
+      ASSERT_EQ(storage->write(piece.data(), piece.size()), static_cast<ssize_t>(piece.size())) << i;
+    }
+  }
+}
+
 // Without leave to delete old logs, new ones are dropped in whole pieces until somebody makes room.
 TEST(StorageManager, StopsAndGoesOnWhenNothingMayBeDeleted) {
   for (const bool disk_is_full : {false, true}) {

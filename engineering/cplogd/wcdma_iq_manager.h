@@ -67,7 +67,7 @@ class WcdmaIqManager : public FdHandler {
   CpStorage* storage_ = nullptr;
   StorageManager::CallbackHandle medium_removed_ = 0;
   std::shared_ptr<LogFile> file_;
-  time_t file_time_ = 0;  // in the name of the newest file
+  time_t file_time_ = 0;                      // in the name of the newest file
   std::deque<std::weak_ptr<LogFile>> files_;  // oldest first; the storage may delete them
   std::unique_ptr<IqThreadLink> link_;
   std::thread thread_;

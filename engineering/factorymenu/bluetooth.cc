@@ -1,9 +1,240 @@
 #include "engineering/factorymenu/bluetooth.h"
 
-namespace factorymenu {
+#include <stdio.h>
+#include <string.h>
+#include <unistd.h>
 
-void eng_bt_scan_start() {}
-int test_bt_start() { return 0; }
-int bt_quick_check() { return 0; }
+#include <algorithm>
+#include <condition_variable>
+#include <iterator>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "engineering/chips/hardware_device.h"
+#include "engineering/chips/module_host.h"
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+#include "platform/device.h"
+
+namespace factorymenu {
+namespace {
+
+using std::chrono::seconds;
+
+constexpr size_t kMaxDevices = 10;
+
+// What the module's threads report.
+std::mutex mutex;
+std::condition_variable& changed = *new std::condition_variable;  // never destroyed: a scan may run until the end
+bool scanning, enabled, discovering;
+std::vector<chips::BluetoothDevice> found;
+
+const bt_interface_t* adapter;  // belongs to the scan that runs
+
+bool wait_for(seconds time, const bool& state, bool value) {
+  std::unique_lock<std::mutex> lock(mutex);
+  const bool in_time = changed.wait_for(lock, time, [&] { return state == value; });
+  if (!in_time) menu_error("wait for sem timout.");
+  return in_time;
+}
+
+void set_state(bool* state, bool value) {
+  std::lock_guard<std::mutex> lock(mutex);
+  *state = value;
+  changed.notify_all();
+}
+
+int check_return_status(int status) {
+  constexpr const char* kTexts[] = {"BT_STATUS_SUCCESS", "BT_STATUS_FAIL", "BT_STATUS_NOT_READY",  "BT_STATUS_NOMEM",
+                                    "BT_STATUS_BUSY",    "BT_STATUS_DONE", "BT_STATUS_UNSUPPORTED"};
+  if (status == BT_STATUS_SUCCESS) {
+    menu_log("mmitest HAL REQUEST SUCCESS");
+  } else {
+    const bool known = status > 0 && status < std::ssize(kTexts);
+    menu_log("mmitest HAL REQUEST FAILED status : %d (%s)", status, known ? kTexts[status] : "unknown status code");
+  }
+  return status;
+}
+
+std::string address_text(const bt_bdaddr_t& address) {
+  char text[18];
+  const uint8_t* bytes = address.address;
+  snprintf(text, sizeof text, "%02X:%02X:%02X:%02X:%02X:%02X", bytes[0], bytes[1], bytes[2], bytes[3], bytes[4],
+           bytes[5]);
+  return text;
+}
+
+void adapter_state_changed(int state) {
+  menu_log("ADAP TER STATE UPDATED : %s", state == BT_STATE_ON ? "ON" : "OFF");
+  if (state == BT_STATE_ON) {
+    uint8_t mode = BT_SCAN_MODE_CONNECTABLE_DISCOVERABLE;
+    const bt_property_t property = {BT_PROPERTY_ADAPTER_SCAN_MODE, sizeof mode, &mode};
+    check_return_status(adapter->set_adapter_property(&property));
+  }
+  set_state(&enabled, state == BT_STATE_ON);
+}
+
+void device_found(int count, bt_property_t* properties) {
+  menu_log("mmitest stepinto device_found_cb");
+  const auto device = chips::read_bluetooth_device(count, properties);
+  if (!device) return;
+  {
+    std::lock_guard<std::mutex> lock(mutex);
+    const auto is_it = [&](const chips::BluetoothDevice& other) {
+      return memcmp(&other.address, &device->address, sizeof device->address) == 0;
+    };
+    if (found.size() == kMaxDevices || std::any_of(found.begin(), found.end(), is_it)) return;
+    found.push_back(*device);
+  }
+  menu_log("mmi_bt: Insert the new bt mac : %s name: %s", address_text(device->address).c_str(), device->name.c_str());
+  adapter->cancel_discovery();
+}
+
+void discovery_state_changed(int state) {
+  const bool starts = state == BT_DISCOVERY_STARTED, stops = state == BT_DISCOVERY_STOPPED;
+  const char* name = starts ? "STARTED" : stops ? "STOPPED" : "ERROR";
+  menu_log("mmitest BT Discovery State Changed: BT_DISCOVERY_%s", name);
+  if (starts || stops) set_state(&discovering, starts);
+}
+
+void thread_event(int event) {
+  if (event == 0) menu_log("btif task is started, sBtInterface is assigned");
+  if (event == 1) menu_log("btif_task is terminated, sBtInterface is null");
+}
+
+void eng_bt_init() {
+  static bt_callbacks_t callbacks = {};
+  callbacks.size = sizeof callbacks;
+  callbacks.adapter_state_changed = adapter_state_changed;
+  callbacks.device_found = device_found;
+  callbacks.discovery_state_changed = discovery_state_changed;
+  callbacks.thread_event = thread_event;
+  menu_log("INIT BT Start");
+  check_return_status(adapter->init(&callbacks));
+  check_return_status(adapter->set_os_callouts(&chips::bluetooth_callouts));
+  menu_log("INIT BT End");
+}
+
+int eng_bt_enable() {
+  menu_log("ENABLE BT");
+  return check_return_status(adapter->enable(false));
+}
+
+int eng_bt_open() {
+  menu_log("mmitest Loading HAL lib + extensions");
+  const auto bluetooth = chips::open_hardware<bluetooth_device_t>(BT_HARDWARE_MODULE_ID, BT_HARDWARE_MODULE_ID);
+  adapter = bluetooth.device ? bluetooth.device->get_bluetooth_interface() : nullptr;
+  if (!adapter) {
+    menu_error("mmitest BT MMI:HAL failed to initialize, exit");
+    return -1;
+  }
+  menu_log("mmitest HAL library loaded");
+  eng_bt_init();
+  return eng_bt_enable() == BT_STATUS_SUCCESS ? 0 : -1;
+}
+
+int eng_bt_start_discovery() {
+  set_state(&discovering, true);
+  return check_return_status(adapter->start_discovery());
+}
+
+void eng_bt_disable() {
+  menu_log("DISABLE BT");
+  if (check_return_status(adapter->disable()) == BT_STATUS_SUCCESS) wait_for(seconds(3), enabled, false);
+}
+
+void eng_bt_cleanup() {
+  menu_log("CLEANUP BT");
+  adapter->cleanup();
+  adapter = nullptr;
+  menu_log("HAL library unloaded");
+}
+
+// Waits for a scan that runs instead of starting one: false then.
+bool begin_scan() {
+  std::unique_lock<std::mutex> lock(mutex);
+  if (scanning) {
+    changed.wait(lock, [] { return !scanning; });
+    return false;
+  }
+  scanning = true;
+  enabled = false;
+  found.clear();
+  return true;
+}
+
+bool is_scanning() {
+  std::lock_guard<std::mutex> lock(mutex);
+  return scanning;
+}
+
+// What the last scan has found. Only once: no later check passes by it.
+std::vector<chips::BluetoothDevice> take_found_devices() {
+  std::lock_guard<std::mutex> lock(mutex);
+  return std::exchange(found, {});
+}
+
+// Returns the row behind them.
+int show_devices(const std::vector<chips::BluetoothDevice>& devices) {
+  constexpr int kShown = 5;
+  int row = 4;
+  for (int index = 0; index < std::ssize(devices); ++index) {
+    if (index == kShown) return ui_print(row, kWhite, "... ...");
+    const std::string address = address_text(devices[index].address);
+    menu_log("Display->Number:%02X  MAC: %s Name: %s ", index, address.c_str(), devices[index].name.c_str());
+    row = ui_print(row, kGreen, "%s :", address.c_str());
+    row = ui_print(row, kWhite, "%s", devices[index].name.c_str());
+  }
+  return row;
+}
+
+}  // namespace
+
+void eng_bt_scan_start() {
+  if (!begin_scan()) return;
+  menu_log("mmitest test scan begin");
+  // What is known from earlier would not be found.
+  for (const char* type : {"xml", "new", "old"}) {
+    unlink(platform::DevicePath(std::string("/data/misc/bluedroid/bt_config.") + type).c_str());
+  }
+  if (eng_bt_open() == 0 && wait_for(seconds(3), enabled, true)) {
+    usleep(1'000'000);
+    if (eng_bt_start_discovery() == BT_STATUS_SUCCESS) wait_for(seconds(20), discovering, false);
+  }
+  if (adapter) {
+    eng_bt_disable();
+    eng_bt_cleanup();
+  }
+  menu_log("mmitest test scan end");
+  set_state(&scanning, false);
+}
+
+int test_bt_start() {
+  menu_log("enter");
+  ui_clear_screen();
+  ui_show_title("> test bluetooth");
+  if (is_scanning()) {
+    ui_print(3, kWhite, "bt testing in background ");
+    gfx_flip();
+    usleep(1'000'000);
+    return kNoVerdict;
+  }
+  ui_print(2, kWhite, "scanning...");
+  gfx_flip();
+  eng_bt_scan_start();
+  const std::vector<chips::BluetoothDevice> devices = take_found_devices();
+  const int verdict = ui_show_verdict(show_devices(devices), !devices.empty());
+  set_test_result(kBluetooth, verdict);
+  return verdict;
+}
+
+int bt_quick_check() {
+  const int verdict = take_found_devices().empty() ? kFail : kPass;
+  set_test_result(kBluetooth, verdict);
+  return verdict;
+}
 
 }  // namespace factorymenu

@@ -1,9 +1,119 @@
 #include "engineering/factorymenu/cameras.h"
 
-namespace factorymenu {
+#include <dlfcn.h>
+#include <unistd.h>
 
-int test_fcamera_start() { return 0; }
-int test_bcamera_start() { return 0; }
-int test_mtv_start() { return 0; }
+#include <string>
+
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+#include "engineering/factorymenu/value_file.h"
+#include "platform/device.h"
+
+namespace factorymenu {
+namespace {
+
+enum Camera { kBack = 0, kFront = 1 };
+
+// The library of the cameras, whose hooks draw what a camera sees onto the screen. It stays loaded: its threads may.
+class CameraLibrary {
+ public:
+  CameraLibrary() {
+    const std::string platform = read_property("ro.board.platform");
+    const std::string path = "/system/lib/hw/camera." + platform + ".so";
+    menu_log("mmitest %s", path.c_str());
+    // The property may name a library there, not lead elsewhere.
+    if (platform.find('/') == platform.npos) library_ = dlopen(platform::DevicePath(path).c_str(), RTLD_NOW);
+    if (!library_) {
+      menu_error("mmitest fail dlopen");
+      return;
+    }
+    init_ = reinterpret_cast<int (*)(int)>(dlsym(library_, "eng_tst_camera_init"));
+    deinit_ = reinterpret_cast<int (*)()>(dlsym(library_, "eng_tst_camera_deinit"));
+  }
+
+  bool is_loaded() const { return library_; }
+  bool can_start() const { return init_; }
+  int Start(Camera camera) const { return init_(camera); }
+  void Stop() const {
+    if (deinit_) {
+      deinit_();
+    } else {
+      menu_log("fail to find eng_test_camera_close");
+    }
+  }
+
+ private:
+  void* library_ = nullptr;
+  int (*init_)(int camera) = nullptr;  // 0 on success
+  int (*deinit_)() = nullptr;
+};
+
+int judge_picture() {
+  return ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) {
+    while (running) {
+      gfx_overlay_buttons(auto_testing);
+      usleep(20'000);
+    }
+  });
+}
+
+int flashlightSetValue(int value) {
+  char text[8];
+  snprintf(text, sizeof text, "0x%02x\n", value);
+  const int result = write_value("/sys/class/flash_test/flash_test/flash_value", text) ? 0 : -1;
+  menu_log("value = 0x%02x,ret = %d", value, result);
+  return result;
+}
+
+int judge_front_camera() {
+  const CameraLibrary library;
+  if (!library.is_loaded()) return kFail;
+  // Without the hook the operator sees that there is no picture.
+  if (library.can_start() && library.Start(kFront) != 0) {
+    menu_error("fail to call eng_test_camera_init");
+    return kFail;
+  }
+  menu_log("mmitest start preview with front camera");
+  const int verdict = judge_picture();
+  library.Stop();
+  return verdict;
+}
+
+int judge_back_camera() {
+  const CameraLibrary library;
+  if (!library.is_loaded()) return kFail;
+  if (!library.can_start()) {
+    menu_error("fail to find eng_test_camera_init()");
+    return kFail;
+  }
+  if (library.Start(kBack) != 0) menu_error(" fail to call eng_test_camera_init");
+  if (case_enabled(kFlash)) flashlightSetValue(0x11);
+  const int verdict = judge_picture();
+  if (case_enabled(kFlash)) flashlightSetValue(0x10);
+  library.Stop();
+  return verdict;
+}
+
+}  // namespace
+
+int test_fcamera_start() {
+  menu_log("enter");
+  ui_clear_rows(0, 20);
+  const int verdict = judge_front_camera();
+  set_test_result(kFrontCamera, verdict);
+  return verdict;
+}
+
+int test_bcamera_start() {
+  menu_log("enter");
+  ui_clear_rows(0, 20);
+  const int verdict = judge_back_camera();
+  set_test_result(kBackCamera, verdict);
+  if (case_enabled(kFlash)) set_test_result(kFlash, verdict);
+  return verdict;
+}
 
 }  // namespace factorymenu

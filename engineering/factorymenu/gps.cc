@@ -1,10 +1,174 @@
 #include "engineering/factorymenu/gps.h"
 
-namespace factorymenu {
+#include <hardware_legacy/power.h>
+#include <unistd.h>
 
-int gpsOpen() { return 0; }
-void gpsClose() {}
-int test_gps_start() { return 0; }
-int gps_quick_check() { return 0; }
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <mutex>
+#include <vector>
+
+#include "engineering/chips/hardware_device.h"
+#include "engineering/chips/module_host.h"
+#include "engineering/factorymenu/key_queue.h"
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+#include "platform/device.h"
+
+namespace factorymenu {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr char kWakeLock[] = "gps_native_test";
+constexpr int kSearchSeconds = 30;
+
+std::mutex receiver_mutex;  // held while the receiver starts or stops
+const GpsInterface* receiver;
+bool started;
+
+std::mutex report_mutex;
+std::vector<int> ratios;  // of the satellites in the last report since the receiver was started
+
+void take_report(GpsSvStatus* status) {
+  std::lock_guard<std::mutex> lock(report_mutex);
+  ratios = chips::signal_ratios(*status);
+}
+
+std::vector<int> last_report() {
+  std::lock_guard<std::mutex> lock(report_mutex);
+  return ratios;
+}
+
+void forget_report() {
+  std::lock_guard<std::mutex> lock(report_mutex);
+  ratios.clear();
+}
+
+// What the receiver's software has written before.
+void remove_old_files() {
+  namespace fs = std::filesystem;
+  std::error_code ignored, error;
+  fs::remove(platform::DevicePath("/data/gps_outdirfile.txt"), ignored);
+  fs::directory_iterator file(platform::DevicePath("/data/gps/log"), error);
+  for (; !error && file != fs::directory_iterator(); file.increment(error)) fs::remove(file->path(), ignored);
+}
+
+// Null without a receiver that works.
+const GpsInterface* load_receiver() {
+  static GpsCallbacks callbacks = {
+      .size = sizeof callbacks,
+      .location = [](GpsLocation*) {},
+      .status = [](GpsStatus*) {},
+      .sv_status = take_report,
+      .nmea = [](int64_t, const char*, int) {},
+      .set_capabilities = [](uint32_t) {},
+      .acquire_wakelock = [] { acquire_wake_lock(PARTIAL_WAKE_LOCK, kWakeLock); },
+      .release_wakelock = [] { release_wake_lock(kWakeLock); },
+      .create_thread = chips::create_thread,
+      .request_utc_time = [] {},
+  };
+  const auto gps = chips::open_hardware<gps_device_t>(GPS_HARDWARE_MODULE_ID, GPS_HARDWARE_MODULE_ID);
+  if (gps.module) menu_log("mmitest call hw_get_module() success");
+  if (gps.device) menu_log("mmitest call open() GPS MODULE success");
+  const GpsInterface* loaded = gps.device ? gps.device->get_gps_interface(gps.device) : nullptr;
+  if (!loaded) {
+    menu_log("mmitest call get_gps_interface() failed");
+    return nullptr;
+  }
+  menu_log("mmitest call get_gps_interface() success");
+  if (loaded->init(&callbacks) != 0) {
+    menu_log("mmitest sGpsIntrfc->init(&sGpsCallbacks) failed");
+    return nullptr;
+  }
+  usleep(1'000'000);
+  return loaded;
+}
+
+void show_state(const char* state, const std::vector<int>& report) {
+  static int shown = 0;  // satellites
+  ui_clear_rows(4, 2 + shown + 1);
+  ui_print(4, kWhite, "%s", state);
+  int row = ui_print(5, kWhite, "GPS NUM: %d", static_cast<int>(report.size()));
+  for (int ratio : report) row = ui_print(row, kWhite, "GPS SNR: %d", ratio);
+  shown = static_cast<int>(report.size());
+  gfx_flip();
+}
+
+bool hears_enough(const std::vector<int>& report) {
+  return report.size() > 3 && std::any_of(report.begin(), report.end(), [](int ratio) { return ratio > 34; });
+}
+
+// Judges the receiver as soon as it hears enough, or when its time is over.
+void watch_satellites(const std::atomic<bool>& running, Clock::time_point deadline) {
+  for (int countdown = kSearchSeconds; running; --countdown) {
+    const std::vector<int> report = last_report();
+    const bool good = hears_enough(report);
+    if (good || Clock::now() > deadline) {
+      menu_log("mmitest GPS Test %s", good ? "PASS Catch the Star" : "FAILED");
+      show_state(good ? "test success!" : "test fail!", report);
+      usleep(good ? 3'000'000 : 1'000'000);
+      post_test_key(good ? kPass : kFail);
+      return;
+    }
+    menu_log("mmitest GPS Testing ......");
+    show_state(("scanning..., " + std::to_string(std::max(countdown, 0)) + "s").c_str(), report);
+    usleep(1'000'000);
+  }
+}
+
+}  // namespace
+
+int gpsOpen() {
+  std::lock_guard<std::mutex> lock(receiver_mutex);
+  forget_report();
+  if (started) {
+    menu_log("Gps is already enabled");
+    return 0;
+  }
+  remove_old_files();
+  if (!receiver) receiver = load_receiver();
+  if (!receiver) return -1;
+  if (const int result = receiver->start(); result != 0) {
+    menu_log("mmitest sGpsIntrfc->start() failed,ret = %d", result);
+    return -1;
+  }
+  menu_log("mmitest sGpsIntrfc->start() success");
+  started = true;
+  return 0;
+}
+
+void gpsClose() {
+  std::lock_guard<std::mutex> lock(receiver_mutex);
+  if (receiver) menu_log("sGpsIntrfc->stop() ret=%d", receiver->stop());
+  started = false;
+}
+
+int test_gps_start() {
+  ui_clear_screen();
+  ui_show_title("> test gps");
+  ui_print(2, kWhite, "Please wait...");
+  gfx_flip();
+  if (const int result = gpsOpen(); result != 0) {
+    menu_log("gps open failed ret = %d", result);
+    return -1;
+  }
+  const auto deadline = Clock::now() + std::chrono::seconds(kSearchSeconds);
+  const int verdict = ui_handle_button("success", nullptr, "fail", [deadline](const std::atomic<bool>& running) {
+    watch_satellites(running, deadline);
+  });
+  gpsClose();
+  set_test_result(kGps, verdict);
+  return verdict;
+}
+
+int gps_quick_check() {
+  const int verdict = last_report().empty() ? kFail : kPass;
+  set_test_result(kGps, verdict);
+  return verdict;
+}
 
 }  // namespace factorymenu

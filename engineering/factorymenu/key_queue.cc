@@ -14,17 +14,21 @@ constexpr size_t kMaxKeys = 256;
 
 std::mutex mutex;
 std::condition_variable& key_came = *new std::condition_variable;  // never destroyed: threads wait until the end
-std::deque<int> keys;
+struct QueuedKey {
+  int code;
+  bool is_verdict;
+};
+std::deque<QueuedKey> keys;
 
 int take_key() {
-  const int key = keys.front();
+  const int key = keys.front().code;
   keys.pop_front();
   return key;
 }
 
-void queue_key(int key) {
+void queue_key(int code, bool is_verdict) {
   std::lock_guard<std::mutex> lock(mutex);
-  if (keys.size() < kMaxKeys) keys.push_back(key);
+  if (keys.size() < kMaxKeys) keys.push_back({code, is_verdict});
   key_came.notify_one();
 }
 
@@ -60,10 +64,15 @@ void ui_clear_key_queue() {
   keys.clear();
 }
 
+void drop_pressed_keys() {
+  std::lock_guard<std::mutex> lock(mutex);
+  std::erase_if(keys, [](const QueuedKey& key) { return !key.is_verdict; });
+}
+
 void post_test_key(int verdict) {
-  if (verdict == 1) queue_key(kVolumeDown);
-  if (verdict == 2) queue_key(kPower);
-  if (verdict == 0) queue_key(kBack);
+  if (verdict == 1) queue_key(kVolumeDown, true);
+  if (verdict == 2) queue_key(kPower, true);
+  if (verdict == 0) queue_key(kBack, true);
 }
 
 void input_thread(int rows) {
@@ -74,7 +83,7 @@ void input_thread(int rows) {
     touch.Handle(device, &event);
     convert_trackball(&event);
     // A press or a repeat; a release is no decision.
-    if (event.type == EV_KEY && event.code <= KEY_MAX && event.value > 0) queue_key(event.code);
+    if (event.type == EV_KEY && event.code <= KEY_MAX && event.value > 0) queue_key(event.code, false);
   }
 }
 

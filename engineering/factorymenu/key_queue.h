@@ -22,6 +22,8 @@ std::optional<int> ui_wait_key(std::chrono::steady_clock::time_point deadline);
 int ui_wait_key();  // without a limit
 
 void ui_clear_key_queue();
+// Drops what the operator has pressed, and keeps the verdicts of tests.
+void drop_pressed_keys();
 
 // Ends the wait of a test's screen: 1 passes it, 2 fails it, 0 leaves it without a verdict.
 void post_test_key(int verdict);

@@ -1,17 +1,20 @@
+#include <signal.h>
+
 #include <thread>
 
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/menus.h"
+#include "engineering/factorymenu/modem.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/sensors.h"
 #include "engineering/factorymenu/start_up.h"
-#include "engineering/factorymenu/telephony.h"
 #include "engineering/factorymenu/test_config.h"
 #include "engineering/factorymenu/test_results.h"
 
 int main() {
   using namespace factorymenu;
   menu_log("==== factory test start ====");
+  signal(SIGPIPE, SIG_IGN);  // whom a test speaks to may end meanwhile
   std::thread(test_printlog_thread).detach();
   if (factrory_parse_cmdline()) detect_modem_control();
   std::thread(modem_init_func).detach();

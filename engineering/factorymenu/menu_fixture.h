@@ -20,6 +20,8 @@ namespace factorymenu {
 
 class MenuTest : public testing::Test {
  protected:
+  MenuTest() { handset_.Script("clock", "faster 5"); }
+
   void TearDown() override { EXPECT_TRUE(LogLines("Sanitizer").empty()) << handset_.Output(menu_); }
 
   // Writes the configuration with these tests enabled and its further lines (sensors, keys), starts the program and
@@ -36,6 +38,8 @@ class MenuTest : public testing::Test {
 
   // Starts the program on what the handset holds.
   void RunMenu(const std::vector<std::string>& environment = {}) {
+    // Dark, in place of what a program before it has left.
+    handset_.Write("/dev/graphics/fb0", std::string(handset_.Read("/dev/graphics/fb0").size(), '\0'));
     menu_ = handset_.StartProgram(PROGRAM, {}, environment);
     ASSERT_TRUE(Shows("* orvessa factory test")) << handset_.Output(menu_);
   }
@@ -58,25 +62,29 @@ class MenuTest : public testing::Test {
     EXPECT_TRUE(platform::Eventually([&] { return LogLines("ui_wait_key is").size() > before; }));
   }
 
-  // From the root menu: chooses the item in the list of the phone's single tests.
+  // Chooses the item in the list of the phone's single tests, from there or from the root menu.
   void StartItem(const std::string& title) {
-    Choose("> phone single test item");
-    ASSERT_TRUE(Shows("* phone test item"));
+    const std::string root = "* orvessa factory test", list = "* phone test item";
+    std::string menu;
+    ASSERT_TRUE(platform::Eventually([&] { return (menu = Title()) == root || menu == list; }));
+    if (menu == root) Choose("> phone single test item");
+    ASSERT_TRUE(Shows(list));
     Choose(title);
   }
 
   // What the screen says: the title bar, the rows of a menu, and the text rows of a test from row 2 on, all without the
   // empty ones at the end.
   std::string Title() const { return graphics::TextAt(handset_.ShownPicture(), 0, 57); }
-  std::vector<std::string> MenuRows() const { return TextRows(137, 80, 8); }
-  std::vector<std::string> Rows() const { return TextRows(114, 35, 17); }
+  std::vector<std::string> MenuRows() const { return MenuRowsOf(handset_.ShownPicture()); }
+  std::vector<std::string> Rows() const { return RowsOf(handset_.ShownPicture()); }
 
   // Waits until the title or a row contains the text.
   bool Shows(const std::string& text) const {
     return platform::Eventually([&] {
-      std::vector<std::string> rows = Rows(), menu_rows = MenuRows();
+      const platform::Picture picture = handset_.ShownPicture();
+      std::vector<std::string> rows = RowsOf(picture), menu_rows = MenuRowsOf(picture);
       rows.insert(rows.end(), menu_rows.begin(), menu_rows.end());
-      rows.push_back(Title());
+      rows.push_back(graphics::TextAt(picture, 0, 57));
       return std::any_of(rows.begin(), rows.end(), [&](auto& row) { return row.find(text) != row.npos; });
     });
   }
@@ -124,8 +132,11 @@ class MenuTest : public testing::Test {
   pid_t menu_ = -1;
 
  private:
-  std::vector<std::string> TextRows(int first_baseline, int height, int count) const {
-    const platform::Picture picture = handset_.ShownPicture();
+  static std::vector<std::string> MenuRowsOf(const platform::Picture& picture) { return TextRows(picture, 137, 80, 8); }
+  static std::vector<std::string> RowsOf(const platform::Picture& picture) { return TextRows(picture, 114, 35, 17); }
+
+  static std::vector<std::string> TextRows(const platform::Picture& picture, int first_baseline, int height,
+                                           int count) {
     std::vector<std::string> rows;
     for (int row = 0; row < count; ++row) rows.push_back(graphics::TextAt(picture, 0, first_baseline + height * row));
     while (!rows.empty() && rows.back().empty()) rows.pop_back();

@@ -85,9 +85,9 @@ TEST_F(MenusTest, AnAutomaticRunIsRetestedStoredAndReported) {
   handset_.Wait(menu_);
   RunMenu();
   Choose("> phone test report");
-  ASSERT_TRUE(Shows("> phone test report"));
+  ASSERT_TRUE(Shows("test lcd:success"));
   PressAndWait(kVolumeDown);  // the highlighted row has a colour of its own
-  EXPECT_EQ(ColourOf("test lcd:success"), 0x00FF00u);
+  EXPECT_TRUE(platform::Eventually([&] { return ColourOf("test lcd:success") == 0x00FF00u; }));
   EXPECT_EQ(ColourOf("Real-Time Clock:not test"), 0xFFFFFFu);
   PressAndWait(kRightButton);
   ASSERT_TRUE(Shows("* orvessa factory test"));

@@ -1,5 +1,7 @@
 #include "engineering/factorymenu/power.h"
 
+#include <sys/time.h>
+#include <time.h>
 #include <unistd.h>
 
 #include "engineering/factorymenu/menu_log.h"
@@ -9,6 +11,34 @@
 #include "engineering/factorymenu/value_file.h"
 
 namespace factorymenu {
+namespace {
+
+void flash_led(const char* colour, const char* text) {
+  const std::string led = std::string("/sys/class/leds/") + colour + "/brightness";
+  write_value(led, 200);
+  ui_set_color(kRed);
+  ui_show_text(6, text_cols() / 2 - 2, text);
+  gfx_flip();
+  usleep(500'000);
+  write_value(led, 0);
+  ui_clear_rows(6, 1);
+  gfx_flip();
+}
+
+// Returns the row behind it.
+int show_time(time_t now) {
+  tm local;
+  char date[32], clock[32];
+  localtime_r(&now, &local);
+  strftime(date, sizeof date, "Data:%Y/%m/%d", &local);
+  strftime(clock, sizeof clock, "Time:%I:%M:%S", &local);
+  ui_clear_rows(2, 3);
+  const int row = ui_print(ui_print(2, kGreen, "%s", date), kGreen, "%s", clock);
+  gfx_flip();
+  return row;
+}
+
+}  // namespace
 
 int test_vb_bl_start() {
   const std::string lcd = "/sys/class/backlight/ovsa_backlight/", keys = "/sys/class/leds/keyboard-backlight/";
@@ -36,8 +66,38 @@ int test_vb_bl_start() {
   return verdict;
 }
 
-int test_led_start() { return 0; }
-int test_charge_start() { return 0; }
-int test_rtc_start() { return 0; }
+int test_led_start() {
+  menu_log("mmitest start");
+  ui_clear_screen();
+  ui_show_title("> test led");
+  const int verdict = ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) {
+    ui_print(2, kGreen, "Please note whether there are red, blue two color cycle flashing?");
+    constexpr const char* kLeds[][2] = {{"red", "LED:Red"}, {"green", "LED:Green"}, {"blue", "LED:Blue"}};
+    for (int led = 0; running; led = (led + 1) % 3) flash_led(kLeds[led][0], kLeds[led][1]);
+  });
+  set_test_result(kLed, verdict);
+  return verdict;
+}
+
+int test_rtc_start() {
+  ui_clear_screen();
+  ui_show_title("> Real-Time Clock");
+  timeval start;
+  gettimeofday(&start, nullptr);
+  menu_log("start gettimeofday time last is %ld", static_cast<long>(start.tv_sec));
+  time_t second = start.tv_sec;
+  int row = show_time(second);
+  for (int change = 0; change < 3; ++change) {
+    while (time(nullptr) == second) usleep(10'000);
+    second = time(nullptr);
+    row = show_time(second);
+  }
+  // To the beginning of that second, whenever it was noticed.
+  const int64_t microseconds = (int64_t{second} - start.tv_sec) * 1'000'000 - start.tv_usec;
+  menu_log("time_use time is %lld", static_cast<long long>(microseconds));
+  const int verdict = ui_show_verdict(row, microseconds > 2'000'000 && microseconds < 2'999'999);
+  set_test_result(kClock, verdict);
+  return verdict;
+}
 
 }  // namespace factorymenu

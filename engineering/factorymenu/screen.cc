@@ -2,8 +2,8 @@
 
 #include <stdarg.h>
 #include <stdio.h>
-#include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <iterator>
@@ -103,21 +103,9 @@ void ui_show_title(const std::string& title) {
 }
 
 int ui_show_text(int row, int column, const std::string& text) {
-  const auto starts_character = [](char byte) { return (byte & 0xC0) != 0x80; };
-  const size_t characters = std::count_if(text.begin(), text.end(), starts_character);
-  int length = fb_width() / kAsciiWidth;
-  if (characters != text.size()) length -= 10;  // for wide characters
-  length = std::max(length, 1);
-
-  size_t start = 0;
-  do {
-    size_t end = start;
-    for (int taken = 0; end < text.size(); ++end) {
-      if (starts_character(text[end]) && taken++ == length) break;
-    }
-    gfx_text(kAsciiWidth * column, row_top(row++) + kAscent + 1, text.substr(start, end - start).c_str());
-    start = end;
-  } while (start < text.size());
+  for (const std::string& piece : wrap_text(text)) {
+    gfx_text(kAsciiWidth * column, row_top(row++) + kAscent + 1, piece.c_str());
+  }
   return row;
 }
 
@@ -131,18 +119,16 @@ int ui_print(int row, PaletteColour colour, const char* format, ...) {
   return ui_show_text(row, 0, text);
 }
 
+int ui_show_verdict(int row, bool good) {
+  ui_print(row, good ? kGreen : kRed, good ? "test success!" : "test fail!");
+  gfx_flip();
+  usleep(1'000'000);
+  return good ? kPass : kFail;
+}
+
 void ui_clear_rows(int row, int count) {
   ui_set_color(kBackground);
   gfx_fill(0, row_top(row), fb_width(), row_top(row + count));
-}
-
-void draw_line(int x0, int y0, int x1, int y1) {
-  const int across = x1 - x0, down = y1 - y0;
-  const int steps = std::max(abs(across), abs(down));
-  for (int step = 1; step <= steps; ++step) {
-    const int x = x0 + across * step / steps, y = y0 + down * step / steps;
-    gfx_fill(x, y, x + 1, y + 1);
-  }
 }
 
 void ui_draw_buttons(const char* left, const char* middle, const char* right) {

@@ -41,8 +41,10 @@ int ui_show_text(int row, int column, const std::string& text);
 // The same at the left edge, in a colour, formatted as printf does.
 int ui_print(int row, PaletteColour colour, const char* format, ...) __attribute__((format(printf, 3, 4)));
 
+// Says in a row how a test ended, and stays for a second so that it can be read. Returns kPass or kFail.
+int ui_show_verdict(int row, bool good);
+
 void ui_clear_rows(int row, int count);
-void draw_line(int x0, int y0, int x1, int y1);
 
 // Draws the buttons whose labels are given: green on the left, blue in the middle, red on the right.
 void ui_draw_buttons(const char* left, const char* middle, const char* right);

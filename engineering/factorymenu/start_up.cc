@@ -1,6 +1,5 @@
 #include "engineering/factorymenu/start_up.h"
 
-#include <cutils/properties.h>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/stat.h>
@@ -10,6 +9,7 @@
 #include <thread>
 
 #include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/modem.h"
 #include "engineering/trusted_server/trusted_server.h"
 #include "platform/device.h"
 
@@ -129,10 +129,7 @@ void detect_modem_control() {
 }
 
 void test_tel_init() {
-  char enabled[PROPERTY_VALUE_MAX];
-  property_get("persist.modem.l.enable", enabled, "not_find");
-  const std::string channels = strcmp(enabled, "1") == 0 ? "/dev/stty_lte" : "/dev/stty_w";
-  for (const char* number : {"0", "3"}) std::thread(drain, channels + number).detach();
+  for (int number : {0, 3}) std::thread(drain, modem_channel(number)).detach();
 }
 
 }  // namespace factorymenu

@@ -1,10 +1,34 @@
 #include "engineering/factorymenu/storage.h"
 
+#include <unistd.h>
+
+#include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
+#include "engineering/factorymenu/test_config.h"
+#include "engineering/factorymenu/test_results.h"
+#include "engineering/factorymenu/value_file.h"
+#include "platform/device.h"
+
 namespace factorymenu {
 
-int test_emmc_start() { return 0; }
-int test_sdcard_start() { return 0; }
-int sdcard_quick_check() { return 0; }
-int test_otg_start() { return 0; }
+int test_emmc_start() {
+  ui_clear_screen();
+  ui_show_title("> EMMC");
+  gfx_flip();
+  int row;
+  bool good = false;
+  if (access(platform::DevicePath("/sys/block/mmcblk0").c_str(), F_OK) != 0) {
+    row = ui_print(2, kRed, "Emmc status:No internal memory card");
+  } else {
+    row = ui_print(2, kGreen, "Emmc status:Internal memory card");
+    const double sectors = atof(read_value("/sys/block/mmcblk0/size").c_str());
+    menu_log("sys/block/mmcblk0/size value = %f", sectors);
+    good = sectors > 0;
+    if (good) row = ui_print(row, kGreen, "Internal storage capacity: %4.2f GB", sectors * 0.5 / 1024 / 1024);
+  }
+  const int verdict = ui_show_verdict(row, good);
+  set_test_result(kEmmc, verdict);
+  return verdict;
+}
 
 }  // namespace factorymenu

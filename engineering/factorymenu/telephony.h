@@ -1,11 +1,9 @@
 #pragma once
 
-// The modem's AT channels, the SIM cards and the telephone. Items show a screen of their own, record their result and
-// return the verdict. They run on the menu's thread.
+// Tests of the SIM cards and the telephone. Items show a screen of their own, record their result and return the
+// verdict. They run on the menu's thread.
 namespace factorymenu {
 
-// Opens the AT channels and reads the modem's identity once; the body of a thread.
-void modem_init_func();
 // Without a screen, for the automatic runs.
 int test_sim_pretest();
 int test_simcard_start();

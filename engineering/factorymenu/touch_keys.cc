@@ -118,7 +118,7 @@ void TouchKeys::Handle(int device, input_event* event) {
   if (event->code == SYN_MT_REPORT) panel->report_seen = true;
   if (event->code != SYN_REPORT) return;
   if (IsRelease(*panel)) {
-    ui_clear_key_queue();  // the tap's own key is then the only one
+    drop_pressed_keys();  // the tap's own key is then the only one
     panel->tracked_slot = 0;
     if (const VirtualKey* key = KeyAt(*panel)) {
       event->type = EV_KEY;

@@ -1,5 +1,6 @@
 #include "engineering/factorymenu/value_file.h"
 
+#include <cutils/properties.h>
 #include <fcntl.h>
 #include <stdlib.h>
 #include <unistd.h>
@@ -31,5 +32,11 @@ bool write_value(const std::string& path, const std::string& value) {
 }
 
 bool write_value(const std::string& path, int value) { return write_value(path, std::to_string(value)); }
+
+std::string read_property(const char* name) {
+  char value[PROPERTY_VALUE_MAX];
+  property_get(name, value, "");
+  return value;
+}
 
 }  // namespace factorymenu

@@ -45,8 +45,9 @@ int main(int argc, char** argv) {
   for (;;) {
     const int fd = open_channel(config->channel);
     nv_log("channel open\n");
-    NvChannel(fd, store).serve();
+    const bool served = NvChannel(fd, store).serve();
     nv_log("channel close\n");
     close(fd);
+    if (!served) sleep(1);  // the modem is down: it would fail again at once
   }
 }

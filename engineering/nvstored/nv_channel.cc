@@ -19,9 +19,11 @@ enum RecordKind : uint32_t { kHead = 0, kBody = 1, kTail = 2 };
 
 }  // namespace
 
-void NvChannel::serve() {
+bool NvChannel::serve() {
   std::span<const uint8_t> payload;
+  bool served = false;
   for (PacketState state; (state = _getPacket(&payload)) != kReadFailed;) {
+    served = true;
     if (state == kRejected) {
       nv_log("packetState skip");
       continue;
@@ -41,6 +43,7 @@ void NvChannel::serve() {
   }
   nv_log("packetState fail");
   roll_back();
+  return served;
 }
 
 NvChannel::PacketState NvChannel::_getPacket(std::span<const uint8_t>* payload) {

@@ -27,7 +27,7 @@
 class NvChannel {
  public:
   NvChannel(int fd, NvStore& store) : fd_(fd), store_(store) {}
-  void serve();  // until a read fails
+  bool serve();  // until a read fails; whether anything was read before
 
  private:
   static constexpr size_t kHeaderSize = 20, kMaxPayload = 1024;

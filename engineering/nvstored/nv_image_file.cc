@@ -116,7 +116,10 @@ std::vector<uint8_t> ramDisk_Read(const NvImageFile& file) {
 }
 
 int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image) {
-  const int result = write_backup(file, image) && write_origin(file, image);
+  std::vector<uint8_t> stored;
+  const bool origin_is_good = read_copy(file, file.origin, "read second image header failed!", &stored);
+  const int result = origin_is_good ? write_backup(file, image) && write_origin(file, image)
+                                    : write_origin(file, image) && write_backup(file, image);
   nv_log("image write finished %d!", result);
   return result;
 }

@@ -15,8 +15,9 @@
 //     16  zeros
 //    512  the image
 //
-// The backup copy is always written first, and the origin copy only when the backup is safe on flash. So at every
-// moment one of them is whole, and when both are but differ, the backup is the newer one.
+// The backup copy is written first, and the origin copy only when the backup is safe on flash. An origin copy that is
+// damaged, as after a write that failed, comes first instead: the backup may be the only good one. So at every moment
+// one of them is whole; when both are but differ, the backup counts.
 
 struct NvImageFile {
   uint32_t id;

@@ -176,7 +176,28 @@ TEST_F(Nvstored, KeepsWhatItCannotSaveForTheNextTime) {
   EXPECT_TRUE(handset_.Read(kOrigin) == Copy(std::string(0x1000, 'a')));
   std::filesystem::remove(handset_.Path(kBackup));
   EXPECT_EQ(save(3, 2), Response(3, 0, 1));
-  ExpectStored(std::string(kSector, 'b') + std::string(0x1000 - kSector, 'a'));
+  const std::string saved = std::string(kSector, 'b') + std::string(0x1000 - kSector, 'a');
+  ExpectStored(saved);
+
+  // While the origin copy cannot be written, the backup copy is the only one and stays as it is.
+  std::filesystem::remove(handset_.Path(kOrigin));
+  std::filesystem::create_symlink("/dev/full", handset_.Path(kOrigin));
+  EXPECT_EQ(Ask(Packet(4, 0, Head(0, 1) + Body(1, 1, 1) + std::string(kSector, 'c') + Tail(2))), Response(4, 0, 0));
+  EXPECT_TRUE(handset_.Read(kBackup) == Copy(saved));
+}
+
+TEST_F(Nvstored, LeavesAChannelThatFailsAloneForAWhile) {
+  handset_.Write("/dev/nv_w", "");
+  const pid_t daemon = handset_.Start(PROGRAM, {"w", "0"});
+  const auto opened = [&] {
+    const std::string output = handset_.Output(daemon);
+    size_t count = 0;
+    for (size_t at = 0; (at = output.find("channel open", at)) != std::string::npos; ++at) ++count;
+    return count;
+  };
+  ASSERT_TRUE(Eventually([&] { return opened() > 0; }));
+  usleep(300'000);
+  EXPECT_LT(opened(), 10u);
 }
 
 // Killed before each write in turn, first while it repairs a copy and then while it saves, it never loses an image.

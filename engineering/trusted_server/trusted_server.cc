@@ -3,6 +3,7 @@
 #include <cutils/properties.h>
 #include <cutils/sockets.h>
 #include <errno.h>
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -23,8 +24,9 @@ bool is_trusted(uid_t user) {
 }  // namespace
 
 int connect_trusted_server(const char* name) {
-  const int fd = socket_local_client(name, ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  const int fd = socket_local_client(name, ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM | SOCK_NONBLOCK);
   if (fd < 0) return -1;
+  fcntl(fd, F_SETFL, 0);  // only the connecting must not wait
   ucred server;
   socklen_t size = sizeof server;
   int error = getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &server, &size) == 0 ? 0 : errno;

@@ -3,6 +3,7 @@
 #include <cutils/properties.h>
 #include <cutils/sockets.h>
 #include <errno.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -24,5 +25,21 @@ TEST(TrustedServer, MustRunAsAListedUser) {
   property_set("ro.eng.server_uids", other.c_str());
   EXPECT_EQ(connect_trusted_server("radiod"), -1);
   EXPECT_EQ(errno, EPERM);
+  close(server);
+}
+
+// One that hangs accepts nobody, and its callers have other things to do.
+TEST(TrustedServer, IsNotWaitedFor) {
+  platform::Handset handset;
+  property_set("ro.eng.server_uids", std::to_string(getuid()).c_str());
+  const int server = socket_local_server("radiod", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  alarm(20);  // ends a test that hangs
+  int client;
+  while ((client = connect_trusted_server("radiod")) >= 0) {
+    EXPECT_EQ(fcntl(client, F_GETFL) & O_NONBLOCK, 0);
+    close(client);
+  }
+  EXPECT_EQ(errno, EAGAIN);
+  alarm(0);
   close(server);
 }

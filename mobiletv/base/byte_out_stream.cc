@@ -74,9 +74,9 @@ int DynaOutStream::write_packet() {
   return written + 4;
 }
 
-int FileOutStream::create_file(Stringr path) {
+int FileOutStream::create_file(Stringr path, int mode) {
   close_file();
-  descriptor_ = open_path(path, O_WRONLY | O_CREAT | O_TRUNC);
+  descriptor_ = open_path(path, O_WRONLY | O_CREAT | O_TRUNC, mode);
   return is_open() ? 0 : -1;
 }
 

@@ -49,7 +49,7 @@ constinit DebugLog& debug_log = storage.log;
 DebugLog::DebugLog() {
   const String path = desktop.data_directory + u"/debug_log.txt"_s;
   unlink_path(path);
-  file_.create_file(path);
+  file_.create_file(path, 0600);  // it tells what was watched and when
   char address[PROPERTY_VALUE_MAX];
   property_get("debug.mobiletv.log_address", address, "255.255.255.255");
   send_to(address);

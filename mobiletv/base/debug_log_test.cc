@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <string>
@@ -46,6 +47,9 @@ class DebugLogTest : public testing::Test {
 
 TEST_F(DebugLogTest, SendsWholeLinesToAllThreePlaces) {
   EXPECT_EQ(handset_.Read("/sdcard/debug_log.txt"), "");
+  struct stat status;
+  ASSERT_EQ(stat(handset_.Path("/sdcard/debug_log.txt").c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0600u);
   *log_ << "100%s caf\xE9 " << u"\u4E2D"_s << -7 << " " << INT64_MIN << " " << reinterpret_cast<const void*>(0x1A2B);
   EXPECT_TRUE(datagrams().empty());
   *log_ << "\r\nnext";

@@ -21,7 +21,9 @@ int find_dot(Stringr path) {
 
 }  // namespace
 
-int open_path(Stringr path, int flags) { return open(handset_path(path).c_str(), flags | O_CLOEXEC, 0777); }
+int open_path(Stringr path, int flags, int mode_of_new_file) {
+  return open(handset_path(path).c_str(), flags | O_CLOEXEC, mode_of_new_file);
+}
 
 int unlink_path(Stringr path) { return unlink(handset_path(path).c_str()); }
 

@@ -2,8 +2,8 @@
 
 #include "mobiletv/base/strings.h"
 
-// Opens a file of the handset by its absolute path, as open does: a descriptor, or -1. New files get mode 0777.
-int open_path(Stringr path, int flags);
+// Opens a file of the handset by its absolute path, as open does: a descriptor, or -1.
+int open_path(Stringr path, int flags, int mode_of_new_file = 0777);
 
 // Deletes a file as unlink does.
 int unlink_path(Stringr path);

@@ -13,7 +13,14 @@ namespace {
 constexpr int kStride = 16;
 
 // cos((2 x + 1) u pi / (2 size)), times sqrt(1 / 2) for u = 0.
-double basis(int size, int x, int u) { return u == 0 ? M_SQRT1_2 : cos((2 * x + 1) * u * M_PI / (2 * size)); }
+double basis(int size, int x, int u) {
+  static const auto cosines = [] {
+    std::array<double, 32> cosines;
+    for (int i = 0; i < 32; ++i) cosines[i] = cos(i * M_PI / 16);
+    return cosines;
+  }();
+  return u == 0 ? M_SQRT1_2 : cosines[(2 * x + 1) * u * (8 / size) % 32];
+}
 
 // The inverse DCT by its definition, from the size x size lowest frequencies (8v + u) of an 8x8 block.
 std::array<double, 64> transform(const std::array<int16_t, 64>& block, int size) {

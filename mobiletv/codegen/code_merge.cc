@@ -74,7 +74,12 @@ class Merger {
   }
 
   void remove_unused(const CodeBlock& block) {
-    std::fill(values_.begin(), values_.end(), Value());
+    std::fill_n(values_.begin(), kNumbers, Value());
+    for (const CodeInst* inst = block.first; inst != block.last->next; inst = inst->next) {
+      for (int i = 0; i < 4; ++i) {
+        if (inst->is_register(i)) values_[inst->op[i]] = Value();
+      }
+    }
     for (int number = 0; number < kNumbers; ++number) values_[number].live = block.live_out[number];
     for (CodeInst* inst = block.last; inst != block.first->prev; inst = inst->prev) {
       bool result_needed = false;

@@ -1,6 +1,7 @@
 #include "mobiletv/codegen/code_outlook.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -11,9 +12,17 @@ class Outlook {
   PoolVector<CodeOutlook> run() {
     find_loops();
     for (CodeOutlook& outlook : result_) outlook.first_use.fill(kNever);
+    PoolVector<int> changes(blocks_.size()), seen(blocks_.size());  // how often a block and those after it changed
     for (bool changed = true; changed;) {
       changed = false;
-      for (size_t i = blocks_.size(); i-- > 0;) changed |= look_back(i);
+      for (size_t i = blocks_.size(); i-- > 0;) {
+        int ahead = 1;
+        if (blocks_[i].falls) ahead += changes[i + 1];
+        if (blocks_[i].jump >= 0) ahead += changes[blocks_[i].jump];
+        if (std::exchange(seen[i], ahead) == ahead || !look_back(i)) continue;
+        ++changes[i];
+        changed = true;
+      }
     }
     return std::move(result_);
   }
@@ -37,9 +46,13 @@ class Outlook {
   bool look_back(int index) {
     const CodeBlock& block = blocks_[index];
     CodeOutlook& outlook = result_[index];
-    int length = 1;
-    for (const CodeInst* inst = block.first; inst != block.last; inst = inst->next) ++length;
-    std::fill(next_.begin(), next_.end(), kNever);
+    int length = 0;
+    std::fill_n(next_.begin(), kNumbers, kNever);
+    for (const CodeInst* inst = block.first; inst != block.last->next; inst = inst->next, ++length) {
+      for (int k = 0; k < 4; ++k) {
+        if (inst->is_register(k)) next_[inst->op[k]] = kNever;
+      }
+    }
     live_.fill(0);
     for (int number = 0; number < kNumbers; ++number) {
       if (!block.live_out[number] || number == kFlags) continue;

@@ -166,8 +166,9 @@ class RegisterMap {
 
   // Stores whose value was never needed from the frame.
   void drop_unread_stores() {
+    std::sort(read_slots_.begin(), read_slots_.end());
     for (const FrameAccess& store : stores_) {
-      if (std::find(read_slots_.begin(), read_slots_.end(), store.slot) == read_slots_.end()) code_unlink(store.inst);
+      if (!std::binary_search(read_slots_.begin(), read_slots_.end(), store.slot)) code_unlink(store.inst);
     }
     if (read_slots_.empty()) context_.frame_size = 0;
   }

@@ -1,9 +1,12 @@
 #include "mobiletv/codegen/code_table.h"
 
+#include <array>
+#include <iterator>
+
 #include "mobiletv/codegen/code_inst.h"
 
 // clang-format off
-const CodeInfo inst_info_map[] = {
+constexpr CodeInfo inst_info_map[] = {
     {CODE_MOV, "mov", 0x01A00000, 0x0C100008, 0x4},
     {CODE_MVN, "mvn", 0x01E00000, 0x0C100008, 0x4},
     {CODE_ADD, "add", 0x00800000, 0x0C100008, 0x4},
@@ -171,12 +174,23 @@ const CodeInfo inst_info_map[] = {
 };
 // clang-format on
 
+// The first row of each instruction, and its first NEON row.
+static constexpr auto kRows = [] {
+  constexpr int kLast = std::size(inst_info_map) - 1;
+  std::array<std::array<uint8_t, 256>, 2> rows;
+  for (auto& form : rows) form.fill(kLast);
+  for (int row = kLast - 1; row >= 0; --row) {
+    const CodeInfo& info = inst_info_map[row];
+    rows[0][info.id] = row;
+    if (info.flags & kInfoNeon) rows[1][info.id] = row;
+  }
+  return rows;
+}();
+
 const CodeInfo& inst_info_find(const CodeInst& inst) {
   bool neon = false;
   for (int i = 0; i < 2; ++i) neon |= inst.is_register(i) && code_class(inst.op[i]) == kQuadClass;
-  const CodeInfo* row = inst_info_map;
-  while (row->id >= 0 && (unsigned(row->id) != inst.id() || (neon && !(row->flags & kInfoNeon)))) ++row;
-  return *row;
+  return inst_info_map[kRows[neon][inst.id()]];
 }
 
 bool is_setable(const CodeInst& inst) {

@@ -13,14 +13,19 @@
 #include "mobiletv/codegen/code_compiler.h"
 #include "mobiletv/codegen/cpu_caps.h"
 
-// Calls the test's body for each kind of processor that kernels are made for, and with and without the optimising
-// passes. Build kernels inside the body.
+// Calls the test's body for each kind of processor that kernels are made for, and for the best one again without the
+// optimising passes. Build kernels inside the body.
+//
+// The same tests run on a processor without NEON, which finds NEON instructions where they must not be. Only there are
+// the kernels for lesser processors built without the passes.
 template <typename Body>
 void on_each_processor(Body body) {
   const uint32_t caps = code_cpu_caps;
-  for (uint32_t variant : {0u, CPU_ARMV5TE, CPU_ARMV5TE | CPU_ARMV6, CPU_ARMV5TE | CPU_ARMV6 | CPU_NEON}) {
-    if (variant & CPU_NEON && !(getauxval(AT_HWCAP) & HWCAP_ARM_NEON)) continue;
+  const bool neon = getauxval(AT_HWCAP) & HWCAP_ARM_NEON;
+  constexpr uint32_t kBest = CPU_ARMV5TE | CPU_ARMV6 | CPU_NEON;
+  for (uint32_t variant : {0u, CPU_ARMV5TE, CPU_ARMV5TE | CPU_ARMV6, kBest}) {
     for (bool optimise : {true, false}) {
+      if (neon ? !optimise && variant != kBest : optimise || variant == kBest) continue;
       SCOPED_TRACE(testing::Message() << "capabilities " << variant << (optimise ? "" : ", not optimised"));
       code_cpu_caps = variant;
       CodeCompiler::optimise = optimise;
@@ -36,10 +41,12 @@ void on_each_processor(Body body) {
 class TestBlock {
  public:
   explicit TestBlock(size_t size, uint32_t seed = 1) : bytes_(size + 64), start_(align(bytes_)), size_(size) {
-    std::minstd_rand random(seed);
-    for (size_t i = 0; i < size; ++i) data()[i] = random() >> 8;
+    uint32_t random = seed;
+    for (size_t i = 0; i < size; ++i) data()[i] = (random = random * 1664525 + 1013904223) >> 24;
   }
-  TestBlock(const TestBlock& other) : TestBlock(other.size_) { memcpy(data(), other.data(), size_); }
+  TestBlock(const TestBlock& other) : bytes_(other.size_ + 64), start_(align(bytes_)), size_(other.size_) {
+    memcpy(data(), other.data(), size_);
+  }
   TestBlock& operator=(const TestBlock&) = delete;
 
   uint8_t* data() { return bytes_.data() + start_; }
@@ -48,12 +55,11 @@ class TestBlock {
 
   // Where the blocks differ first.
   testing::AssertionResult same_as(const TestBlock& expected) const {
-    for (size_t i = 0; i < size_; ++i) {
-      if (data()[i] == expected.data()[i]) continue;
-      return testing::AssertionFailure() << "byte " << i << " is " << int{data()[i]} << ", expected "
-                                         << int{expected.data()[i]};
-    }
-    return testing::AssertionSuccess();
+    if (memcmp(data(), expected.data(), size_) == 0) return testing::AssertionSuccess();
+    size_t i = 0;
+    while (data()[i] == expected.data()[i]) ++i;
+    return testing::AssertionFailure() << "byte " << i << " is " << int{data()[i]} << ", expected "
+                                       << int{expected.data()[i]};
   }
 
  private:

@@ -37,10 +37,11 @@ inline int four_taps(const uint8_t* s, int step) {
 }
 
 // The loops know the stride, as the kernels do, but not these arguments.
+template <int width>
 [[gnu::noipa]] void chroma_plainly(int right, int down, int height) {
   const int a = (8 - right) * (8 - down), b = right * (8 - down), c = (8 - right) * down, d = right * down;
   for (int plane : {0, kStride / 2}) {
-    each(8, height, dst + plane, [=](int x, int y) {
+    each(width, height, dst + plane, [=](int x, int y) {
       const uint8_t* s = src + plane + y * kStride + x;
       return (a * s[0] + b * s[1] + c * s[kStride] + d * s[kStride + 1] + 32) >> 6;
     });
@@ -66,6 +67,15 @@ template <int across, int along>
     pix[-across] = clip(p0 + change);
     pix[0] = clip(q0 - change);
   }
+}
+
+template <int width>
+void compare_chroma(const char* name) {
+  CodeCompiler chroma;
+  code_build_chroma_mc(chroma, width, 0, CHROMA_ROUND, kStride / 2, kStride);
+  compare_speed(
+      name, [&] { chroma.run(dst, src, 3 + 8 * 5 + 64 * width, kStride, kStride / 2); },
+      [] { chroma_plainly<width>(3, 5, width); });
 }
 
 void compare_motion() {
@@ -104,11 +114,9 @@ void compare_motion() {
         });
       });
 
-  CodeCompiler chroma;
-  code_build_chroma_mc(chroma, 8, 0, CHROMA_ROUND, kStride / 2, kStride);
-  compare_speed(
-      "chroma, both planes", [&] { chroma.run(dst, src, 3 + 8 * 5 + 64 * 8, kStride, kStride / 2); },
-      [] { chroma_plainly(3, 5, 8); });
+  compare_chroma<8>("chroma, both planes");
+  compare_chroma<4>("chroma, 4 columns");
+  compare_chroma<2>("chroma, 2 columns");
 
   CodeCompiler wmv;
   wmv.code_build(CodeMCWmv::do_mcomp, 6, kStride);

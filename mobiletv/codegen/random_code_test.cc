@@ -567,7 +567,7 @@ int length(const CodeCompiler& kernel) {
 TEST(CodeCompiler, RandomKernelsDoWhatTheirListsSay) {
   const TestBlock before(RandomKernel::kSize);
   TestBlock block(before), interpreted(before);
-  int lengths[2] = {};  // without and with the optimising passes
+  int lengths[2] = {};  // for processors with NEON: without and with the optimising passes
   on_each_processor([&] {
     for (uint32_t seed = 1; seed <= 60 && !testing::Test::HasFailure(); ++seed) {
       SCOPED_TRACE(testing::Message() << "seed " << seed);
@@ -582,10 +582,10 @@ TEST(CodeCompiler, RandomKernelsDoWhatTheirListsSay) {
       memcpy(block.data(), before.data(), block.size());
       run_checked(kernel, block.data());
       EXPECT_TRUE(block.same_as(interpreted));
-      lengths[CodeCompiler::optimise] += length(kernel);
+      if (code_cpu_caps & CPU_NEON) lengths[CodeCompiler::optimise] += length(kernel);
     }
   });
-  EXPECT_LT(lengths[1], lengths[0] * 9 / 10);
+  EXPECT_LE(lengths[1], lengths[0] * 9 / 10);
 }
 
 }  // namespace

@@ -11,12 +11,21 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
+#include <sstream>
 #include <stdexcept>
 
 #include "platform/simulation.h"
 
 namespace platform {
+namespace {
+
+std::string Contents(const std::string& path) {
+  std::ostringstream contents;
+  contents << std::ifstream(path, std::ios::binary).rdbuf();
+  return contents.str();
+}
+
+}  // namespace
 
 Handset::Handset() {
   std::string name = std::filesystem::temp_directory_path() / "handsetXXXXXX";
@@ -42,10 +51,7 @@ void Handset::Write(const std::string& path, std::string_view contents) const {
   std::ofstream(Path(path), std::ios::binary).write(contents.data(), contents.size());
 }
 
-std::string Handset::Read(const std::string& path) const {
-  std::ifstream file(Path(path), std::ios::binary);
-  return std::string(std::istreambuf_iterator<char>(file), {});
-}
+std::string Handset::Read(const std::string& path) const { return Contents(Path(path)); }
 
 bool Handset::Exists(const std::string& path) const { return access(Path(path).c_str(), F_OK) == 0; }
 
@@ -102,10 +108,7 @@ pid_t Handset::Start(const std::string& program, const std::vector<std::string>&
   return child;
 }
 
-std::string Handset::Output(pid_t program) const {
-  std::ifstream file(folder_ + "/output" + std::to_string(program));
-  return std::string(std::istreambuf_iterator<char>(file), {});
-}
+std::string Handset::Output(pid_t program) const { return Contents(folder_ + "/output" + std::to_string(program)); }
 
 int Handset::Wait(pid_t program, int seconds) {
   int status = 0;

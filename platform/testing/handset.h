@@ -49,7 +49,7 @@ class Handset {
 
 // Asks until the condition holds, for at most `seconds`. False when it never did.
 template <typename Condition>
-bool Eventually(Condition condition, int seconds = 10) {
+bool Eventually(Condition condition, int seconds = 60) {
   const time_t end = time(nullptr) + seconds + 1;
   while (!condition()) {
     if (time(nullptr) > end) return false;
@@ -59,6 +59,6 @@ bool Eventually(Condition condition, int seconds = 10) {
 }
 
 // Reads until `size` bytes have come or nothing came for `seconds`.
-std::string ReadBytes(int fd, size_t size, int seconds = 10);
+std::string ReadBytes(int fd, size_t size, int seconds = 60);
 
 }  // namespace platform

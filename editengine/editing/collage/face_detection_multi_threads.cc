@@ -11,7 +11,7 @@ using lumora_editing_mobile::FaceModuleData;
 
 bool FaceDetectionMultiThreads::DetectAll(const FaceModuleData& model, int working_size, bool fill_3d_landmarks,
                                           int num_threads, PhotoList* photo_list) const {
-  if (!find_faces_ || photo_list->empty()) return true;
+  if (photo_list->empty()) return true;
   std::atomic<bool> ok = true;
   {
     ThreadPool pool(std::clamp<int>(num_threads, 1, photo_list->size()));

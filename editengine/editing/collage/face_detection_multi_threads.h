@@ -11,10 +11,9 @@ namespace lumora_editing_collage {
 // Finds the faces of all photos of a collage at once.
 class FaceDetectionMultiThreads {
  public:
-  // Called on several threads at once, as FillInFaceData allows.
+  // FillInFaceData, or what stands in for it. Called on several threads at once.
   using FaceFinder = std::function<decltype(lumora_editing_mobile::FillInFaceData)>;
 
-  // Without a finder, no photo has faces.
   explicit FaceDetectionMultiThreads(FaceFinder find_faces) : find_faces_(std::move(find_faces)) {}
 
   // Gives each photo its faces, in its own pixels. The finder works on copies whose longer side has `working_size`

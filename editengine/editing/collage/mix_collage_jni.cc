@@ -67,7 +67,7 @@ std::string CreateCollageFile(JNIEnv* env, jobjectArray bitmaps, jobject assets,
     return {};
   }
   const int working_size = threads <= 2 ? 500 : 800;
-  const FaceDetectionMultiThreads face_detection(/*find_faces=*/nullptr);
+  const FaceDetectionMultiThreads face_detection(lumora_editing_mobile::FillInFaceData);
   if (!face_detection.DetectAll(*model, working_size, /*fill_3d_landmarks=*/false, threads, &photo_list)) {
     LOG(ERROR) << "Face detection failed";
     return {};

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "editing/mobile/renderer_view.h"
 #include "platform/log_lines.h"
 
 namespace lumora_editing_mobile {
@@ -144,6 +145,23 @@ TEST_F(CropGesturesTest, DragsEndWhereTheUserExpects) {
   platform::TakeLogLines();
   EXPECT_EQ(MagicStraighten(0, 0, 0.1f, 40, 1000, 0, square), square);
   EXPECT_EQ(platform::TakeLogLines().size(), 1);
+}
+
+TEST_F(CropGesturesTest, CropStaysBeforeThereIsAPhoto) {
+  const CropRect crop{0.1f, 0.2f, 0.5f, 0.6f};
+  const RendererState state;
+  const int width = state.imageWidth, height = state.imageHeight;
+  for (const CropRect& result : {
+           MagicMove(0, 0.1f, width, height, 1, 1, kRightEdge, 0, true, crop, {0.1f, 0.2f, 0.6f, 0.6f}),
+           MagicMove(0, 0.1f, width, height, 1, 1, kTopLeft, 0, true, crop, {0.2f, 0.3f, 0.5f, 0.6f}),
+           MagicPinch(0, 0.1f, width, height, 1, crop, {0.2f, 0.3f, 0.4f, 0.5f}),
+           MagicStraighten(0, 0, 0.1f, width, height, 0, crop),
+           FollowCrop(0, 0.1f, 0.1f, width, height, crop),
+           GetUserFriendlyCropCoordinates(crop, 0, 0, width, height),
+           ChangeToDesiredCropRect(state.ImageAspect(), 0, 0, false, 1, crop),
+       }) {
+    ExpectNear(result, crop);
+  }
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 #include "base/log_message.h"
 #include "editing/mobile/fail.h"
+#include "editing/mobile/java_objects.h"
 #include "editing/mobile/pending_images.h"
 #include "util/decode_png.h"
 
@@ -138,10 +139,8 @@ void SetAwbModel(std::vector<uint32_t> model) {
 }
 
 void LoadEditorAssets(JNIEnv* env, jobject context) {
-  const jclass context_class = env->GetObjectClass(context);
-  const jmethodID get_assets = env->GetMethodID(context_class, "getAssets", "()Landroid/content/res/AssetManager;");
-  env->DeleteLocalRef(context_class);
-  const jobject assets = env->CallObjectMethod(context, get_assets);
+  const jobject assets = CallJavaGetter(env, context, "getAssets", "()Landroid/content/res/AssetManager;");
+  if (!assets) return;
   AAssetManager* const manager = AAssetManager_fromJava(env, assets);
   LoadEditorAssets([manager](const std::string& name) { return GetAsset(name, manager); });
   env->DeleteLocalRef(assets);
@@ -150,6 +149,7 @@ void LoadEditorAssets(JNIEnv* env, jobject context) {
 void LoadEditorAssets(const AssetReader& read) {
   LoadEasterEgg(read);
   LoadLooks(read);
+  if (!GetLookupTableData()) SetLookupTableData(0, 0, 0, {});  // the preview does without looks
   LoadFaceModule(read);
   LoadAwbModel(read);
 }

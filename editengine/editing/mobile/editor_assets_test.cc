@@ -29,6 +29,8 @@ std::string MakePng(int width, int height, int level) {
 }
 
 TEST(EditorAssetsTest, LoadsAllOrNoLooks) {
+  LoadEditorAssets([](const std::string&) { return std::string(); });
+  EXPECT_TRUE(GetLookupTableData());  // without it there would be no preview
   std::map<std::string, std::string> assets = {{"easter_egg.png", MakePng(5, 7, 1)},
                                                {"face_detection/PFFspeed_702.emd", "faces"},
                                                {"colorchecker_model.dat", "\x01\x02\x03\x04\x05\xff"}};

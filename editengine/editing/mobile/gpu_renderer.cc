@@ -95,12 +95,14 @@ bool GpuRenderer::SetTexture(const EditProcessor& processor, const void* pixels,
   }
   state_.imageWidth = width;
   state_.imageHeight = height;
-  color_light_params_.reset();  // the same sliders give another table for another photo
+  // Another photo has other details, and the same sliders give it another table. Its own may come later.
+  color_light_params_.reset();
+  for (GLuint* const texture : {&textures_.color_light, &textures_.pop}) {
+    glDeleteTextures(1, texture);
+    *texture = 0;
+  }
   if (!UpdateShaderTransforms(processor)) return RendererError("Failed to update transforms in SetTexture");
-  if (!processor.IsEditingDataComputed()) {
-    glDeleteTextures(1, &textures_.pop);  // can only be that of another photo
-    textures_.pop = 0;
-  } else if (!LoadPopImageTexture(processor)) {
+  if (processor.IsEditingDataComputed() && !LoadPopImageTexture(processor)) {
     return RendererError("Failed to get pop texture in SetTexture");
   }
   return UploadTexture(pixels, width, height, &textures_.photo, GL_TEXTURE0) ||

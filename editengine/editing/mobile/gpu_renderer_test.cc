@@ -296,10 +296,15 @@ TEST_F(GpuRendererTest, DrawsOnlyWhatBelongsToThePhoto) {
   ASSERT_TRUE(renderer_.LoadPopImageTexture(first.processor));
   EXPECT_TRUE(renderer_.DrawFrame());
 
-  // The next photo gets neither the details nor the colours of this one.
+  // The next photo gets neither the details nor the colours of this one, also while its session is being opened.
   ASSERT_TRUE(Show(second));
   EXPECT_FALSE(renderer_.DrawFrame());
   params.popStrength = 0;
+  ASSERT_NO_FATAL_FAILURE(Draw(second, params));
+  renderer_.SetProcessorInitialized(false);
+  ASSERT_TRUE(Show(second));
+  EXPECT_FALSE(renderer_.DrawFrame());
+  renderer_.SetProcessorInitialized(true);
   ASSERT_NO_FATAL_FAILURE(Draw(second, params));
   const auto after_first = std::move(screen_);
   settings_.backgroundColor[1] = 51;
@@ -310,6 +315,7 @@ TEST_F(GpuRendererTest, DrawsOnlyWhatBelongsToThePhoto) {
   ASSERT_TRUE(renderer_.GetScreenShot(&screen_));
   EXPECT_EQ(std::vector<int>(screen_->buffer()->host, screen_->buffer()->host + 4), (std::vector<int>{0, 51, 0, 102}));
   settings_.backgroundColor[1] = 0;
+  SetLookupTableData(0, 0, 0, {});  // as when a look cannot be read
   ASSERT_NO_FATAL_FAILURE(Start(second));
   ASSERT_NO_FATAL_FAILURE(Draw(second, params));
   EXPECT_EQ(memcmp(after_first->buffer()->host, screen_->buffer()->host, 4 * kSurfaceWidth * kSurfaceHeight), 0);

@@ -11,6 +11,9 @@ namespace {
 
 constexpr double kQuarterTurn = 1.5707963267948966;
 
+// Of an image's sides. The editor may ask before the preview has a photo; crops are then those of a square.
+float Ratio(float a, float b) { return a > 0 && b > 0 ? a / b : 1; }
+
 // The rectangle that two opposite corners span.
 CropRect Span(Point2f a, Point2f b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
@@ -81,11 +84,11 @@ bool IsSideways(float rotate_angle) {
 }
 
 float FrameHeight(float rotate_angle, float width, float height) {
-  return IsSideways(rotate_angle) ? width / height : height / width;
+  return IsSideways(rotate_angle) ? Ratio(width, height) : Ratio(height, width);
 }
 
 float StraightenZoomFactor(float width, float height, float angle) {
-  const float ratio = std::max(height / width, width / height);
+  const float ratio = std::max(Ratio(height, width), Ratio(width, height));
   const auto zoom = [ratio](float a) { return std::cos(a) + std::sin(a) * ratio; };
   angle = std::fabs(angle);
   if (angle <= 0.7853982f) return zoom(angle);
@@ -144,7 +147,7 @@ CropRect FollowCrop(float rotate_angle, float old_angle, float new_angle, int wi
 }
 
 CropRect FitAndRotateRect(float width, float height, float old_angle, float new_angle, const CropRect& crop) {
-  const float aspect = width / height;
+  const float aspect = Ratio(width, height);
   const CropRect rect = ToCentered(crop, aspect);
   const Point2f center = CenterOf(rect), moved = RotatePoint(center, new_angle - old_angle, {});
   const float x = moved.x - center.x, y = moved.y - center.y;

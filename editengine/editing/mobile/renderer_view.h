@@ -40,7 +40,10 @@ struct RendererState {
   bool processorInitialized = true;  // the session can already answer
 
   float SurfaceAspect() const { return static_cast<float>(surfaceWidth) / static_cast<float>(surfaceHeight); }
-  float ImageAspect() const { return static_cast<float>(imageWidth) / static_cast<float>(imageHeight); }
+  // 1 without a photo.
+  float ImageAspect() const {
+    return imageHeight == 0 ? 1 : static_cast<float>(imageWidth) / static_cast<float>(imageHeight);
+  }
 };
 
 // In pixels of the surface, from its top left corner.

@@ -4,13 +4,13 @@
 #include <fcntl.h>
 #include <linux/fb.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <mutex>
-#include <vector>
 
 #include "engineering/factorymenu/graphics/font.h"
 #include "platform/device.h"
@@ -159,6 +159,15 @@ void gfx_fill(int x1, int y1, int x2, int y2) {
   fill(x1, y1, x2, y2);
 }
 
+void draw_line(int x0, int y0, int x1, int y1) {
+  const int across = x1 - x0, down = y1 - y0;
+  const int steps = std::max(abs(across), abs(down));
+  for (int step = 1; step <= steps; ++step) {
+    const int x = x0 + across * step / steps, y = y0 + down * step / steps;
+    gfx_fill(x, y, x + 1, y + 1);
+  }
+}
+
 int gfx_text(int x, int y, const char* text) {
   std::lock_guard<std::mutex> lock(mutex);
   while (*text) {
@@ -182,6 +191,25 @@ int gfx_text(int x, int y, const char* text) {
     text += length;
   }
   return x;
+}
+
+std::vector<std::string> wrap_text(const std::string& text) {
+  const auto starts_character = [](char byte) { return (byte & 0xC0) != 0x80; };
+  const size_t characters = std::count_if(text.begin(), text.end(), starts_character);
+  int length = fb_width() / kAsciiWidth;
+  if (characters != text.size()) length -= 10;
+  length = std::max(length, 1);
+
+  std::vector<std::string> pieces(1);
+  int taken = 0;
+  for (char byte : text) {
+    if (starts_character(byte) && taken++ == length) {
+      pieces.emplace_back();
+      taken = 1;
+    }
+    pieces.back() += byte;
+  }
+  return pieces;
 }
 
 int surface_width(const Surface* surface) { return surface ? surface->width : 0; }

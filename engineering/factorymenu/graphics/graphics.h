@@ -2,6 +2,9 @@
 
 #include <stdint.h>
 
+#include <string>
+#include <vector>
+
 // The handset's screen without a window system: everything is drawn into one frame in memory, and gfx_flip shows it.
 // One screen for the process; any thread may draw once gfx_init has returned.
 namespace graphics {
@@ -23,9 +26,16 @@ void gfx_color(int red, int green, int blue, int alpha);
 // From (x1, y1) to before (x2, y2). What lies outside the frame is left out, here and in all that follows.
 void gfx_fill(int x1, int y1, int x2, int y2);
 
+// One pixel wide, without its first point.
+void draw_line(int x0, int y0, int x1, int y1);
+
 // Draws UTF-8 with the baseline at y and returns the x behind it. Control characters are skipped, unknown characters
 // are spaces, and an invalid sequence ends the text.
 int gfx_text(int x, int y, const char* text);
+
+// The text in pieces that fit the screen's width, at least one: as many characters as ASCII has room for, ten fewer
+// when there are wide ones.
+std::vector<std::string> wrap_text(const std::string& text);
 
 // An image in the framebuffer's own pixel format; rows are `stride` pixels long.
 struct Surface {

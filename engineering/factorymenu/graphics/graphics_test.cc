@@ -14,7 +14,7 @@ namespace {
 
 // What a program that reads pictures sees in one.
 std::string Recognised(const std::string& png) {
-  FILE* reader = popen(("tesseract " + png + " - -l chi_sim --psm 6 2>/dev/null").c_str(), "r");
+  FILE* reader = popen(("OMP_THREAD_LIMIT=1 tesseract " + png + " - -l chi_sim --psm 6 2>/dev/null").c_str(), "r");
   std::string text;
   for (int c; (c = fgetc(reader)) != EOF;) {
     if (c > ' ') text.push_back(static_cast<char>(c));
@@ -62,6 +62,18 @@ TEST(Graphics, DrawsWithinTheFrameOnly) {
   EXPECT_EQ(picture.At(98, 79), 0x0000C8u);
   EXPECT_EQ(picture.At(0, 70), 0x040506u);
   EXPECT_EQ(picture.At(0, 71), 0x0A0B0Cu);
+  gfx_exit();
+}
+
+TEST(Graphics, WrapsTextAtTheScreensWidth) {
+  const platform::ScriptedHandset handset;
+  ASSERT_GE(gfx_init(), 0);
+  const std::string ascii(100, 'x');
+  EXPECT_EQ(wrap_text(ascii), (std::vector<std::string>{ascii.substr(0, 26), ascii.substr(0, 26), ascii.substr(0, 26),
+                                                        ascii.substr(0, 22)}));
+  EXPECT_EQ(wrap_text("一二三四五六七八九十一二三四五六七八九十"),
+            (std::vector<std::string>{"一二三四五六七八九十一二三四五六", "七八九十"}));
+  EXPECT_EQ(wrap_text("").size(), 1u);
   gfx_exit();
 }
 

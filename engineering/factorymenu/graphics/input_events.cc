@@ -42,4 +42,28 @@ int input_get_event(input_event* event, bool dont_wait) {
   return -1;
 }
 
+std::optional<input_event> next_event(int fd, int milliseconds) {
+  pollfd wait = {fd, POLLIN, 0};
+  input_event event;
+  if (poll(&wait, 1, milliseconds) <= 0 || read(fd, &event, sizeof event) != sizeof event) return std::nullopt;
+  return event;
+}
+
+std::string input_name(int fd) {
+  char name[256] = {};
+  if (platform::DeviceRequest(fd, EVIOCGNAME(sizeof name - 1), name) < 0) return "";
+  return name;
+}
+
+int AxisRange::ToPixels(int value, int pixels) const {
+  const int64_t span = static_cast<int64_t>(maximum) - minimum;
+  return static_cast<int>((static_cast<int64_t>(value) - minimum) * pixels / span);
+}
+
+std::optional<AxisRange> axis_range(int fd, int axis) {
+  input_absinfo range = {};
+  if (platform::DeviceRequest(fd, EVIOCGABS(axis), &range) < 0 || range.maximum <= range.minimum) return std::nullopt;
+  return AxisRange{range.minimum, range.maximum};
+}
+
 }  // namespace graphics

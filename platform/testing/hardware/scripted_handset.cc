@@ -69,6 +69,7 @@ Picture ScriptedHandset::ShownPicture() const {
   memcpy(&offset, bytes + memory.size() - 4, 4);
   const size_t pixel = screen_.bits / 8, line = screen_.width * pixel + screen_.padding;
   Picture picture = {screen_.width, screen_.height, {}};
+  picture.pixels.reserve(size_t{1} * screen_.width * screen_.height);
   for (int y = 0; y < screen_.height; ++y) {
     for (int x = 0; x < screen_.width; ++x) {
       picture.pixels.push_back(Colour(bytes + (offset + y) * line + x * pixel, screen_.bits));

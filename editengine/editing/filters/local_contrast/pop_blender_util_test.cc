@@ -92,6 +92,7 @@ TEST(PopImageTest, LiftsTheColorsOfAnEvenImage) {
       {{128, 128, 128}, kStrength, {130, 130, 130}}, {{230, 90, 60}, kStrength, {175, 115, 101}},
       {{255, 190, 112}, kStrength, {152, 128, 95}},  {{230, 90, 60}, 1, {149, 122, 116}},
       {{230, 90, 60}, 0, {128, 128, 128}},           {{230, 90, 60}, 1e30f, {255, 0, 0}},
+      {{128, 128, 128}, 100, {228, 228, 228}},
   };
   for (const auto& c : cases) {
     const Plain image(40, 30, c.color);

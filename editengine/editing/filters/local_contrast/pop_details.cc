@@ -75,9 +75,7 @@ void ComputeDetailRow(const uint8_t* in, const uint8_t* luminance, const uint8_t
     const int detail = luminance[x] - smoothed[x] + static_cast<int>(gains[x] * (in[x] - luminance[x]));
     float value = strength * detail;
     if (kMasked) value = mask[x] * value * k1By255;
-    // With 16 bits the limits are single instructions.
-    const int16_t whole = static_cast<int>(value);
-    out[x] = std::min<int16_t>(std::max<int16_t>(whole, -128), 127) + 128;
+    out[x] = std::clamp(static_cast<int>(value), -128, 127) + 128;
   }
 }
 
@@ -102,7 +100,7 @@ int pop_details(buffer_t* input, bool use_structure_mask, int remapping_offset_f
           {{"strength", strength, 0}, {"remapping_offset_from_top", remapping_offset_from_top, 4, 9}})) {
     return *status;
   }
-  strength = std::min(strength, 67.0f);  // beyond it, details would not fit 16 bits
+  strength = std::min(strength, 32768.0f);  // lifts the least detail to the limit, under the thinnest mask too
 
   Plane luminance, smoothed, mask;
   if (const int status = luminance.Allocate("luminance", all_x, all_y)) return status;

@@ -26,6 +26,13 @@ void ebs_Fields::version(int32 versionA, const ebs_ClassId& cidA, bool withoutNa
   }
 }
 
+void ebs_Fields::inlineVersion(int32 versionA, const ebs_ClassId& cidA) {
+  ebs_Version version = versionA;
+  value(version);
+  ebs_Version(versionA).checkNewer(version, cidA);
+  versionE = version.version();
+}
+
 ebs_Fields& ebs_Fields::text(const char* literalA) {
   if (!isText()) return *this;
   if (writing()) {

@@ -10,6 +10,17 @@
 // Carries the fields of an object between it and a stream. A class lists them once, in the order of the stream, and so
 // serves text and binary, reading and writing:
 //
+//   class vde_BoxParam : public ebs_Object {
+//     ebs_CLASS(vde_BoxParam);
+//
+//     void fields(ebs_Fields& fieldsA) override;
+//
+//     float aspectRatioE = 1;          // new objects have these values
+//     float scaleE = 1;
+//     ets_Float3DVec poseOffsetE;
+//     ert_Scratch<bool> initialisedE;  // working state is no field, and not copied
+//   };
+//
 //   void vde_BoxParam::fields(ebs_Fields& fieldsA) {
 //     ebs_Object::fields(fieldsA);               // the base's part comes first
 //     fieldsA.version(101, staticClassId());     // written as 1.01; newer streams are refused
@@ -20,7 +31,8 @@
 //
 // In text each field is a line of its label, written as it is given, and its value; the reader asks for the label
 // without the blanks around it. Binary streams hold the values alone. A value is whatever kernel streams take with <<
-// and >>: numbers, strings, objects, references, enumerations with operators of their own.
+// and >>: numbers, strings, objects, references, enumerations with operators of their own (see EnumNames.h). An object
+// begins with its class, also an ebs_IntArr and the like; `array` takes the elements alone.
 //
 // A field that a stream lacks keeps its value. What belongs to one direction only, such as the conversion of older
 // streams or the reset of derived state, stands behind reading() or writing().
@@ -36,9 +48,12 @@ class ebs_Fields {
   esm_InStream& in() { return *inPtrE; }
   esm_OutStream& out() { return *outPtrE; }
 
-  // The version record of a class: in text the number alone, or the class's name before it. Readers accept both.
+  // The version record of a class: in text the number alone or, when the base has a record already, with the class's
+  // name before it. Readers accept both.
   void version(int32 versionA, const ebs_ClassId& cidA) { version(versionA, cidA, true); }
   void namedVersion(int32 versionA, const ebs_ClassId& cidA) { version(versionA, cidA, false); }
+  // The record of graphs, sets of points and most images: the number alone, with the first field in the same line.
+  void inlineVersion(int32 versionA, const ebs_ClassId& cidA);
   // The version of the stream that is read; when writing, the class's own.
   int32 version() const { return versionE; }
 

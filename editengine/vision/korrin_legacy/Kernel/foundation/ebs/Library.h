@@ -6,7 +6,8 @@
 #include "foundation/ebs/Registry.h"
 
 // The start-up of a library: first that of the libraries it needs, then its own registration. Each library has one, in
-// its Library.cc, as a static variable of its <prefix>_initLib function, which makes it run once:
+// its Library.cc, as a static variable of its <prefix>_initLib function, which makes it run once. A new class joins the
+// list of those that can be created; the class tables have its id already.
 //
 //   ebs_Object* vde_create(uint32 classIdA) {
 //     return ebs_createOneOf<vde_BoxParam, vde_DetInfo>("vde", classIdA);

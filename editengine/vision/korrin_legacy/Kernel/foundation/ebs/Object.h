@@ -76,8 +76,9 @@ ebs_Object& ebs_Object::assign(Type& targetA, const ebs_Object& objectA, const c
 }
 
 // Opens the declaration of a kernel class: its identity, and its assignment from any object, which uses the class's own
-// `operator=(const classA&)`. The class must stand in the class tables. A few classes refuse with ": cannot convert" in
-// place of " : cannot convert"; these add ":" as a second argument. What follows is public.
+// `operator=(const classA&)`. The class must stand in the class tables; one that does not leaves this out, and is its
+// base to streams. A few classes refuse with ": cannot convert" in place of " : cannot convert"; these add ":" as a
+// second argument. What follows is public.
 #define ebs_CLASS(classA, ...)                                            \
  public:                                                                  \
   ebs_Object& operator=(const ebs_Object& objectA) override {             \
@@ -86,7 +87,8 @@ ebs_Object& ebs_Object::assign(Type& targetA, const ebs_Object& objectA, const c
   ebs_IDENTITY(classA)
 
 // The same for a class of which there are only derived objects. Two of them do not assign as `a = b`, which would copy
-// nothing of the derived classes: use `a.copy(b)`.
+// nothing of the derived classes: use `a.copy(b)`. Images do assign so, by a virtual operator of their own: therefore
+// eim_Image has ebs_CLASS.
 #define ebs_ABSTRACT_CLASS(classA)                                    \
  protected:                                                           \
   classA& operator=(const classA&) = default;                         \

@@ -36,7 +36,7 @@ esm_InStream& ebs_Version::read(esm_InStream& inA) {
     throw ert_Error("ebs_Version& ebs_Version::read( esm_InStream& inA ): could not parse version number '%s'",
                     word.c_str());
   }
-  versionE = 100 * word.toInt32() + word.subString(point + 1, word.length()).toInt32();
+  versionE = ebs_toInt32(100.0 * word.toInt32() + word.subString(point + 1, word.length()).toInt32());
   return inA;
 }
 
@@ -83,9 +83,8 @@ void ebs_writeVersion(esm_OutStream& outA, const ebs_ClassId& cidA, int32 versio
 
 void ebs_CodeVersion::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  ebs_Version version = 100;
-  fieldsA.text("ebs_CodeVersion version = ").value(version).text("\n");
-  ebs_Version(100).checkNewer(version, staticClassId());
+  fieldsA.text("ebs_CodeVersion version = ").inlineVersion(100, staticClassId());
+  fieldsA.text("\n");
   fieldsA("major =  ", majorE);
   fieldsA("minor =  ", minorE);
   fieldsA("update = ", updateE);

@@ -111,9 +111,13 @@ int32 esm_InFStream::_get() {
 int64 esm_InFStream::_read(void* bufA, int64 sizeA) {
   uint8* const bytes = static_cast<uint8*>(bufA);
   const int64 size = std::clamp<int64>(sizeA, 0, lengthE - tellg());
-  const int64 inside = inWindow() ? std::min(size, bufferE.size() - bufIndexE) : 0;
-  std::copy_n(bufferE.data() + (inside ? bufIndexE : 0), inside, bytes);
-  readAt(tellg() + inside, bytes + inside, size - inside);
+  if (size > kBufferSize) {
+    readAt(tellg(), bytes, size);
+  } else if (size > 0) {
+    // Small values come by the thousand: the window moves on, so that few of them cost a call of the system.
+    if (!inWindow() || bufIndexE + size > bufferE.size()) loadWindow();
+    std::copy_n(bufferE.data() + bufIndexE, size, bytes);
+  }
   bufIndexE += size;
   return size;
 }

@@ -201,6 +201,21 @@ TEST(FileStreams, WriteThroughADescriptor) {
   close(fd);
 }
 
+// What the window holds costs no call of the system: it is there when the file is empty.
+TEST(FileStreams, ReadSmallValuesThroughTheWindow) {
+  std::string content = "-";  // so that a value lies across the window's edge
+  for (int32 i = 0; i < 10000; ++i) content.append(reinterpret_cast<const char*>(&i), sizeof i);
+  const TestFile file(content);
+  esm_InFStream in(file.name, esm_IO_BINARY);
+  in.get();
+  for (int32 i = 0; i < 8000; ++i) {
+    if (i == 5000) std::ofstream(file.name).close();  // empties the file
+    int32 number = -1;
+    in >> number;
+    ASSERT_EQ(number, i);
+  }
+}
+
 TEST(FileStreams, AFullDiskIsAnError) {
   const int32 fd = open("/dev/full", O_WRONLY);
   esm_OutFStream out(fd, esm_IO_TEXT);

@@ -105,6 +105,7 @@ int32 egr_Bitmap::layOut(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, 
       pixelTypeE = pixelTypeA;
       alignmentExponentE = alignmentExponentA;
       bytesPerRowE = static_cast<int32>(bytesPerRow);
+      clipRectE.reset();
       return bytesPerRowE * heightE;
     }
   }
@@ -169,6 +170,10 @@ void egr_Bitmap::setPixel(int32 xA, int32 yA, uint32 valueA) {
 void egr_Bitmap::import(const egr_Bitmap& bitmapA, egr_PixelType pixelTypeA, int32 alignmentExponentA, bool alphaA) {
   if (&bitmapA == this) return import(egr_Bitmap(bitmapA), pixelTypeA, alignmentExponentA, alphaA);
   const egr_PixelType source = bitmapA.pixelType();
+  if (source == pixelTypeA && bitmapA.alignmentExponent() == alignmentExponentA) {
+    *this = bitmapA;
+    return;
+  }
   const bool takesAlpha = alphaA && source == egr_LONG_ARGB;
   const bool known = pixelTypeA == egr_LONG_RGB || (pixelTypeA == egr_SHORT_565_RGB && source != egr_SHORT_555_RGB) ||
                      (pixelTypeA == egr_SHORT_555_RGB && source == egr_SHORT_555_RGB) ||
@@ -199,21 +204,6 @@ void egr_Bitmap::import(const egr_Bitmap& bitmapA, egr_PixelType pixelTypeA, int
 bool egr_Bitmap::operator==(const egr_Bitmap& bitmapA) const {
   return widthE == bitmapA.widthE && heightE == bitmapA.heightE && pixelTypeE == bitmapA.pixelTypeE &&
          alignmentExponentE == bitmapA.alignmentExponentE && bytesE.isEqual(bitmapA.bytesE);
-}
-
-esm_OutStream& egr_Bitmap::write(esm_OutStream& outA) const {
-  if (outA.ioType() != esm_IO_TEXT && outA.ioType() != esm_IO_BINARY) {
-    throw esm_Error("egr_Bitmap::write( esm_OutStream& outA ) const: unsupported io type");
-  }
-  return ebs_writeFields(outA, *this);
-}
-
-esm_InStream& egr_Bitmap::read(esm_InStream& inA) {
-  if (inA.ioType() != esm_IO_TEXT && inA.ioType() != esm_IO_BINARY) {
-    throw ert_NotImplementedError(
-        "esm_InStream& egr_Bitmap::read(  esm_InStream& inA ): not implemented for given io type");
-  }
-  return ebs_readFields(inA, *this);
 }
 
 void egr_Bitmap::fields(ebs_Fields& fieldsA) {
@@ -257,7 +247,7 @@ void egr_Bitmap::fields(ebs_Fields& fieldsA) {
 void egr_BitmapObj::fields(ebs_Fields& fieldsA) {
   // A picture file is the bitmap alone.
   const esm_IOType ioType = fieldsA.reading() ? fieldsA.in().ioType() : fieldsA.out().ioType();
-  if (ioType <= esm_IO_BINARY_5) ebs_Object::fields(fieldsA);
+  if (ioType == esm_IO_TEXT || ioType == esm_IO_BINARY) ebs_Object::fields(fieldsA);
   if (fieldsA.reading()) {
     egr_Bitmap::read(fieldsA.in());
   } else {

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "foundation/ebs/Fields.h"
 #include "foundation/ebs/String.h"
+#include "foundation/ert/Scratch.h"
+#include "mathematics/ets/Rects.h"
 
 // The layouts of pixels in bitmaps.
 enum egr_PixelType : int32 {
@@ -27,8 +31,8 @@ void egr_decompose(egr_PixelType pixelTypeA, uint32 pixelA, uint8& redA, uint8& 
 uint32 egr_compose(egr_PixelType pixelTypeA, uint8 redA, uint8 greenA, uint8 blueA, uint8 alphaA);
 
 // A raster as screens and picture files have it, through which the kernel's images are drawn, loaded and stored. Rows
-// lie from top to bottom, each padded to a multiple of 2^e bytes, e being the alignment exponent. Positions are not
-// checked.
+// lie from top to bottom, each padded to a multiple of 2^e bytes, e being the alignment exponent. Single pixels are
+// read and set at positions inside it; drawing may go beyond it.
 class egr_Bitmap {
  public:
   egr_Bitmap() = default;
@@ -51,6 +55,7 @@ class egr_Bitmap {
 
   int32 width() const { return widthE; }
   int32 height() const { return heightE; }
+  ets_IntRect rect() const { return {0, 0, widthE, heightE}; }
   egr_PixelType pixelType() const { return pixelTypeE; }
   int32 alignmentExponent() const { return alignmentExponentE; }
   int32 bytesPerRow() const { return bytesPerRowE; }
@@ -65,9 +70,31 @@ class egr_Bitmap {
   // Whether sizes, layouts and all bytes are equal, padding included.
   bool operator==(const egr_Bitmap& bitmapA) const;
 
-  // The form goes by the stream: the kernel's text or binary form, or a picture file.
+  // Drawing changes pixels inside this rectangle only: the whole bitmap, until it is set. Copies do not take it over.
+  ets_IntRect clipRect() const { return clipRectE->value_or(rect()); }
+  void clipRect(const ets_IntRect& rectA) { clipRectE = rectA & rect(); }
+
+  // Shapes in one pixel value, of which the low bits are taken. Masks are not drawn on: that only warns.
+  void drawPixel(int32 xA, int32 yA, uint32 fillA);
+  void drawLine(int32 x1A, int32 y1A, int32 x2A, int32 y2A, uint32 fillA);
+  void drawRect(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, uint32 fillA);
+  void fillRect(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, uint32 fillA);
+  void drawOval(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, uint32 fillA);
+  void fillOval(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, uint32 fillA);
+  // Copies a block of pixels to another place in the bitmap. Masks cannot: that only warns.
+  void move(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, int32 deltaXA, int32 deltaYA);
+
+  // Scales a section of another bitmap to a rectangle of this one, by the nearest pixels or by interpolation. First
+  // both are cut to their bitmaps. Throw for layouts that lose colours.
+  void stretch(const ets_IntRect& rectA, const egr_Bitmap& srcA, const ets_IntRect& srcRectA);
+  void stretchBilinear(const ets_IntRect& rectA, const egr_Bitmap& srcA, const ets_IntRect& srcRectA);
+
+  // The form goes by the stream: the kernel's text or binary form, or a picture file as PictureFiles.h has them.
   esm_OutStream& write(esm_OutStream& outA) const;
   esm_InStream& read(esm_InStream& inA);
+  // Compressed files are not written: lzwCmprA, and JPEG altogether, throw.
+  esm_OutStream& writeTiff(esm_OutStream& outA, bool lzwCmprA) const;
+  esm_OutStream& writeJpg(esm_OutStream& outA, int32 qualityA) const;
   // The kernel's own form.
   void fields(ebs_Fields& fieldsA);
 
@@ -81,6 +108,7 @@ class egr_Bitmap {
   egr_PixelType pixelTypeE = egr_LONG_RGB;
   int32 alignmentExponentE = 2;
   int32 bytesPerRowE = 0;
+  ert_Scratch<std::optional<ets_IntRect>> clipRectE;
 };
 
 // A bitmap as a kernel object.

@@ -58,7 +58,10 @@ TEST_F(Bitmap, ConvertsPixels) {
     target.import(source, to, 0, alpha);
     EXPECT_EQ(target.pixel(2, 1), result) << egr_string(from).c_str() << " to " << egr_string(to).c_str();
   }
-  egr_Bitmap target;
+  egr_Bitmap gray(egr_BYTE_GRAY, 1, 1), target;
+  gray.setPixel(0, 0, 5);
+  target.import(gray, egr_BYTE_GRAY, 2, false);
+  EXPECT_EQ(target, gray);
   EXPECT_EQ(
       ert_messageOf([&] { target.import(egr_Bitmap(egr_LONG_ARGB, 1, 1), egr_BIT_MASK, 2, false); }),
       "ert_NotImplementedError import( const egr_Bitmap&, egr_PixelType, int32, bool ): conversion of bitmap from "
@@ -82,6 +85,10 @@ TEST_F(Bitmap, IsStored) {
   EXPECT_EQ(ebs_streamOf(bitmap, esm_IO_TEXT),
             "egr_BitmapObj egr_Bitmap version = 1.00\nwidth =              1\nheight =             1\n"
             "pixel type =         egr_SHORT_565_RGB\nalignment exponent = 2\narray =              4294965248 \n");
+  EXPECT_EQ(ebs_streamOf(bitmap, esm_IO_BMP).substr(0, 2), "BM");
+  esm_OutMemStream refused(esm_IO_BINARY_4);
+  EXPECT_THROW(static_cast<ebs_Object&>(bitmap).write(refused), esm_Error);
+  EXPECT_EQ(refused.size(), 0);
   EXPECT_THAT(ert_messageOf([] {
                 ebs_objectFrom(
                     "egr_BitmapObj egr_Bitmap version = 1.00 width = 40000 height = 40000 "

@@ -195,7 +195,7 @@ void eim_ToneDownBckSpp::fields(ebs_Fields& fieldsA) {
     return;
   }
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   double factor = toneDecFactorE;
   fieldsA("tone decrease factor per pixel = ", factor);
   if (fieldsA.reading()) toneDecFactor(factor);

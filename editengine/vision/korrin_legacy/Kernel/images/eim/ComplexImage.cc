@@ -63,7 +63,7 @@ eim_Image& eim_ComplexImage::operator+=(const ebs_Complex& complexA) {
 
 void eim_ComplexImage::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   pixelFields(fieldsA);
 }
 
@@ -97,6 +97,6 @@ eim_Image& eim_AbsPhaseImage::operator*=(const eim_Image& imageA) {
 
 void eim_AbsPhaseImage::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   pixelFields(fieldsA);
 }

@@ -7,6 +7,7 @@
 #include "images/eim/RGBByteImage.h"
 #include "images/eim/SegmLCByteImage.h"
 #include "images/eim/ShortImage.h"
+#include "images/eim/StereoImage.h"
 
 eim_ImagePtr& eim_ImagePtr::operator=(const ebs_ObjectPtr& objectPtrA) {
   eim_Image* const image = dynamic_cast<eim_Image*>(objectPtrA.ptr());
@@ -42,6 +43,8 @@ eim_ImagePtr& eim_ImagePtr::create(eim_ImageType typeA) {
       return *this = ert_make<eim_AbsPhaseImage>();
     case eim_ImageType::RGBByteImage:
       return *this = ert_make<eim_RGBByteImage>();
+    case eim_ImageType::UVByteImage:
+      return *this = ert_make<eim_UVByteImage>();
     case eim_ImageType::SegmLCByteImage:
       return *this = ert_make<eim_SegmLCByteImage>();
     case eim_ImageType::IntImage:
@@ -51,6 +54,13 @@ eim_ImagePtr& eim_ImagePtr::create(eim_ImageType typeA) {
     case eim_ImageType::PyramidalImage:
     case eim_ImageType::PyramidalByteImage:
       return *this = ert_make<eim_PyramidalImage>();
+    case eim_ImageType::StereoImage:
+    case eim_ImageType::StereoByteImage:
+    case eim_ImageType::StereoRGBByteImage:
+    case eim_ImageType::StereoUVByteImage:
+    case eim_ImageType::StereoSeqmLCByteImage:
+    case eim_ImageType::StereoPyramidalByteImage:
+      return *this = ert_make<eim_StereoImage>(typeA);
     default:
       throw ert_Error("eim_ImagePtr& eim_ImagePtr::create( eim_ImageType typeA ): unhandled type '%s'",
                       eim_string(typeA).c_str());

@@ -9,7 +9,9 @@
 #include "images/eim/ImageInfo.h"
 #include "images/eim/ImagePtr.h"
 #include "images/eim/Library.h"
+#include "images/eim/SegmLCByteImage.h"
 #include "images/eim/ShortImage.h"
+#include "images/eim/StereoImage.h"
 #include "images/eim/TestImages.h"
 #include "images/eim/UVByteImage.h"
 
@@ -210,11 +212,13 @@ TEST_F(Images, AreStored) {
   ebs_testStreams(row<eim_UVByteImage>({{1, 2}, {3, 4}}));
   ebs_testStreams(row<eim_AbsPhaseImage>({{2, ebs_Phase(16384)}}));
   EXPECT_EQ(ebs_streamOf(row<eim_ComplexImage>({{1, 2}, {3, 4}}), esm_IO_TEXT),
-            "eim_ComplexImage 1.00\nwidth = 2\nheight = 1\n( 1 + i2 ), ( 3 + i4 )\n");
+            "eim_ComplexImage 1.00 width = 2\nheight = 1\n( 1 + i2 ), ( 3 + i4 )\n");
   EXPECT_EQ(ebs_streamOf(row<eim_ByteImage>({7, 8}), esm_IO_TEXT),
             "eim_ByteImage 1.01\ncompression type = eim_4x4_PATCH\nwidth = 2\nheight = 1\n7 8 \n");
   // Without a compression type.
   EXPECT_EQ(*ebs_objectFrom("eim_ByteImage 1.00 width = 2 height = 1 7 8"), row<eim_ByteImage>({7, 8}));
+  // Two billion rows without pixels.
+  EXPECT_EQ(*ebs_objectFrom("eim_ComplexImage 1.00 width = 0 height = 2000000000"), eim_ComplexImage());
 
   eim_ImageInfo info;
   info.imageTagE = "two words";
@@ -229,6 +233,25 @@ TEST_F(Images, AreStored) {
   esm_InMemStream in("eim_ByteImage 1.00 width = 1 height = 1 7", 41, esm_IO_TEXT);
   image.load(in);
   EXPECT_EQ(image->width(), 1);
+}
+
+TEST_F(Images, AreStoredAsPictures) {
+  const eim_RGBByteImage colors = eim_testPicture(5, 3);
+  const eim_ByteImage gray(colors);
+  for (const esm_IOType ioType : {esm_IO_TIFF, esm_IO_BMP}) {
+    const auto reread = [ioType](const eim_Image& image, auto result) {
+      const std::string file = ebs_streamOf(image, ioType);
+      esm_InMemStream in(file.data(), file.size(), esm_IO_DETECT);
+      result.read(in);
+      return result;
+    };
+    EXPECT_EQ(reread(colors, eim_RGBByteImage()), colors);
+    EXPECT_EQ(reread(gray, eim_ByteImage()), gray);
+    EXPECT_EQ(reread(colors, eim_ByteImage()), gray);
+    const eim_SegmLCByteImage luminance(colors);
+    EXPECT_EQ(reread(luminance, eim_RGBByteImage()), eim_RGBByteImage(luminance));
+    EXPECT_EQ(reread(gray, eim_SegmLCByteImage()).yImage(), gray);
+  }
 }
 
 TEST_F(Images, AreCompressedWithoutLoss) {
@@ -316,6 +339,45 @@ TEST_F(Images, PaintThemselves) {
       ert_messageOf([&] { eim_IntImage().paint(graphics, 0, 0); }),
       "ert_NotImplementedError eim_Image::paint( const egr_Graphics& graphicsA, int32, int32 ) not implemented for "
       "'eim_IntImage'");
+}
+
+TEST_F(Images, ComeInPairs) {
+  eim_ImagePtr image;
+  for (const int32 type : {513, 518, 520, 521, 769}) {
+    EXPECT_EQ(image.create(eim_ImageType(type))->imageType(), eim_ImageType(type));
+    EXPECT_EQ(image->width(), 0);
+  }
+  image.create(eim_ImageType::StereoImage);
+  image->size(2, 1);
+  auto& bytes = dynamic_cast<eim_StereoImage&>(*image);
+  bytes.leftImage() = row<eim_ByteImage>({1, 2});
+  bytes.rightImage() = row<eim_ByteImage>({3, 4});
+  bytes += row<eim_ByteImage>({10, 20});
+  bytes += bytes;
+  EXPECT_EQ(bytes.leftImage(), row<eim_ByteImage>({22, 44}));
+  EXPECT_EQ(bytes.rightImage(), row<eim_ByteImage>({26, 48}));
+  ebs_testStreams(bytes);
+
+  eim_StereoImage colors(eim_ImageType::RGBByteImage);
+  colors.leftImage() = eim_testPicture(2, 1);
+  colors.rightImage() = eim_testPicture(2, 1);
+  ebs_testStreams(colors);
+  bytes = colors;
+  EXPECT_EQ(bytes.imageType(), eim_ImageType::StereoRGBByteImage);
+  EXPECT_EQ(bytes.rightImage(), eim_testPicture(2, 1));
+  EXPECT_THROW((void)(bytes == colors), ert_NotImplementedError);
+  EXPECT_EQ(ert_messageOf([&] { static_cast<eim_Image&>(bytes) = eim_testPicture(2, 1); }),
+            "ert_Error operator=( const eim_Image& ) cannot copy image of type 'RGBByteImage'into StereoImage");
+
+  Recorder graphics;
+  colors.paint(graphics, 10, 20);
+  EXPECT_EQ(graphics.rectE, ets_IntRect(16, 20, 18, 21));
+  colors.paint(graphics, 10, 20, 200, 50);
+  EXPECT_EQ(graphics.rectE, ets_IntRect(112, 20, 210, 70));
+
+  colors.rightImage().size(3, 1);
+  EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_streamOf(colors, esm_IO_BINARY)); }),
+              EndsWith("left and right image have different settings "));
 }
 
 TEST_F(Images, DescribeRelativeRectangles) {

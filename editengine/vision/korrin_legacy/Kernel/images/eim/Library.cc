@@ -11,11 +11,12 @@
 #include "images/eim/SegmLCByteImage.h"
 #include "images/eim/Sep2DConvolution.h"
 #include "images/eim/ShortImage.h"
+#include "images/eim/StereoImage.h"
 
 ebs_Object* eim_create(uint32 classIdA) {
   return ebs_createOneOf<eim_AbsPhaseImage, eim_ByteImage, eim_Camera, eim_ComplexImage, eim_FloatImage,
                          eim_HistEqualization, eim_ImageInfo, eim_IntImage, eim_PyramidalImage, eim_RGBByteImage,
-                         eim_SegmLCByteImage, eim_ShortImage, eim_ToneDownBckSpp, eim_UVByteImage,
+                         eim_SegmLCByteImage, eim_ShortImage, eim_StereoImage, eim_ToneDownBckSpp, eim_UVByteImage,
                          eim_BoundaryExtractor, eim_Sep2DConvolution>("eim", classIdA);
 }
 

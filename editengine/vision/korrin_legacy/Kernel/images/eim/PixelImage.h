@@ -105,6 +105,8 @@ void eim_PixelImage<Self, Pixel>::pixelFields(ebs_Fields& fieldsA, const char* s
       fieldsA.in().error("%s: the rest of the data holds no image of %i x %i pixels", classId().name(), widthOfImage,
                          heightOfImage);
     }
+    // Without pixels there are no sides either: nobody shall go through a billion empty rows.
+    if (pixels == 0) widthOfImage = heightOfImage = 0;
     size(widthOfImage, heightOfImage);
   }
   if (std::is_arithmetic_v<Pixel> && !fieldsA.isText()) {

@@ -101,6 +101,6 @@ void eim_RGBByteImage::drawScaled(const egr_Graphics& graphicsA, int32 xA, int32
 void eim_RGBByteImage::fields(ebs_Fields& fieldsA) {
   if (eim_pictureFields(fieldsA, *this, egr_LONG_RGB, esm_IO_PPM)) return;
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   pixelFields(fieldsA);
 }

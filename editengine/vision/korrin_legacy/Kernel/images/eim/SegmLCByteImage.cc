@@ -6,7 +6,7 @@
 namespace {
 
 constexpr char kPaste[] =
-    "eim_SegmLCByteImage::copy( int32, int32, const eim_Image&, const ets_IntRect&, const eim_YuvSampleType& ):";
+    "eim_SegmLCByteImage::copy( int32, int32, const eim_Image&, const ets_IntRect&, const eim_YuvSampleType& ): ";
 constexpr int32 kMaxLog2SizeRatio = 10;  // coarser than any camera's
 
 void needFullChrominance(const eim_SegmLCByteImage& imageA) {
@@ -290,7 +290,7 @@ void eim_SegmLCByteImage::fields(ebs_Fields& fieldsA) {
     return;
   }
   ebs_Object::fields(fieldsA);
-  fieldsA.version(101, staticClassId());
+  fieldsA.inlineVersion(101, staticClassId());
   fieldsA.text("luminance image (y):\n").value(yImage());
   fieldsA("log2SizeRatio = ", log2SizeRatioE, 101);
   fieldsA("uvOffsetX = ", uvOffsetE.x, 101);

@@ -87,6 +87,6 @@ void eim_ShortImage::drawScaled(const egr_Graphics& graphicsA, int32 xA, int32 y
 
 void eim_ShortImage::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   pixelFields(fieldsA, " ", " \n");
 }

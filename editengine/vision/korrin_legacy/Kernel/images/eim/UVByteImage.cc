@@ -32,6 +32,6 @@ void eim_UVByteImage::paste(int32 xA, int32 yA, const eim_Image& imageA, const e
 
 void eim_UVByteImage::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   pixelFields(fieldsA);
 }

@@ -1,6 +1,5 @@
 #include "mathematics/ege/Clusters.h"
 
-#include "foundation/ebs/Version.h"
 #include "images/egr/Graphics.h"
 
 namespace {
@@ -82,10 +81,7 @@ ege_Cluster2D::ege_Cluster2D(const ege_Cluster3D& clusterA) {
 
 void ege_Cluster2D::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  constexpr int32 kVersion = 100;
-  ebs_Version version = kVersion;
-  fieldsA.value(version);
-  ebs_Version(kVersion).checkNewer(version, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   fieldsA.lines(*this);
 }
 

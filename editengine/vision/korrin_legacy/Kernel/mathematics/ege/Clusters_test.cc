@@ -29,6 +29,7 @@ TEST(Clusters, WriteWhatTheyRead) {
   }
   constexpr std::pair<const char*, const char*> kFaults[] = {
       {"ege_Cluster2D 1.01 size = 0", "higher version number '1.01'"},
+      {"ege_Cluster2D 99999999.00 size = 0", "higher version number '21474836.47'"},
       {"ege_BallCluster2D 1.00 size = 2 (1,2) (3,4) ege_BallCluster2D version = 1.00 radius arr = ets_FloatVec ( 5 )",
        "2 points cannot have 1 radii"},
   };

@@ -19,14 +19,14 @@ bool egp_ObjNode::convertFrom(const ebs_Object& objectA) {
 
 void egp_ObjGraph::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  const int32 version = versionField(fieldsA, 102, staticClassId());
+  fieldsA.inlineVersion(102, staticClassId());
   tagField(fieldsA, "raw tag = ", rawTagE);
   tagField(fieldsA, "spatial tag = ", spatialTagE);
   tagField(fieldsA, "obj tag = ", objTagE);
   fieldsA("principal matrix = ", principalMatE);
   numberedFields(fieldsA, "\nnode index ");
-  if (version >= 101) fieldsA("generic object ref = ", genericObjectRefE);
-  if (version >= 102) fieldsA("global object ref = ", globalObjectRefE);
+  fieldsA("generic object ref = ", genericObjectRefE, 101);
+  fieldsA("global object ref = ", globalObjectRefE, 102);
 }
 
 void egp_ObjGraph::init() const {

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/ebs/Version.h"
-
 namespace {
 
 constexpr uint32 kEveryNode = 0x80000000;
@@ -76,7 +74,7 @@ bool egp_RawGraph::equalTopology(const egp_RawGraph& graphA) const {
 
 void egp_RawGraph::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  versionField(fieldsA, 100, staticClassId());
+  fieldsA.inlineVersion(100, staticClassId());
   tagField(fieldsA, "raw tag = ", rawTagE);
   numberedFields(fieldsA);
 }
@@ -85,13 +83,6 @@ void egp_RawGraph::free() {
   rawTagE.clear();
   nodesE.clear();
   edgesE.clear();
-}
-
-int32 egp_RawGraph::versionField(ebs_Fields& fieldsA, int32 versionA, const ebs_ClassId& cidA) {
-  ebs_Version version = versionA;
-  fieldsA.value(version);
-  ebs_Version(versionA).checkNewer(version, cidA);
-  return version.version();
 }
 
 void egp_RawGraph::tagField(ebs_Fields& fieldsA, const char* labelA, ebs_String& tagA) {

@@ -112,9 +112,7 @@ class egp_RawGraph : public egp_Graph {
   // A new node of the class that this graph has.
   virtual egp_NodePtr newNode() const { return ert_make<egp_RawNode>(); }
 
-  // The layout that several graphs share: the version and a blank, tags that end with their line, then numbered nodes
-  // and edges. Returns the version of the stream.
-  static int32 versionField(ebs_Fields& fieldsA, int32 versionA, const ebs_ClassId& cidA);
+  // The layout that several graphs share: tags that end with their line, then numbered nodes and edges.
   static void tagField(ebs_Fields& fieldsA, const char* labelA, ebs_String& tagA);
   void numberedFields(ebs_Fields& fieldsA, const char* nodeLabelA = "node index ");
   // Throws when an edge that was read names a node that is not there.

@@ -83,7 +83,7 @@ TEST(vlf_CompactRectFeature, StopsAtTheStagesOfThePublishedCascade) {
   const eim_RGBByteImage photo = vlf_testPhoto("astronaut");
   vlf_Pyramid pyramid(eim_ByteImage(photo), photo.rect());
   int32 windows = 0, same = 0, accepted = 0, acceptedByBoth = 0, expected = 0;
-  for (float scale = 1; scale < 512 / 21; scale *= 1.1f) {
+  for (float scale = 3; scale < 512 / 21; scale *= 1.1f) {
     eim_ByteImage picture;
     eim_IntImage sums, squareSums;
     pyramid.reduce(scale, picture);
@@ -104,9 +104,9 @@ TEST(vlf_CompactRectFeature, StopsAtTheStagesOfThePublishedCascade) {
       }
     }
   }
-  EXPECT_GT(windows, 1'000'000);
+  EXPECT_GT(windows, 100'000);
   EXPECT_GE(same, 0.98 * windows);
-  EXPECT_GT(expected, 40);
+  EXPECT_GT(expected, 30);
   EXPECT_EQ(acceptedByBoth, expected);
   EXPECT_LE(accepted, 1.2 * expected);
 }

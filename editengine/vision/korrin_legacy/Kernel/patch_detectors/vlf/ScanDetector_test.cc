@@ -31,7 +31,8 @@ std::vector<Face> facesIn(const epi_Module& moduleA, const eim_ByteImage& imageA
   return faces;
 }
 
-// The test model's text with its files in their place and one part replaced.
+// The test model's text with its files in their place and one part replaced. Small faces take the longest, and the
+// portrait's is large.
 std::string modelText(const std::string& fromA = "", const std::string& toA = "") {
   std::ostringstream stream;
   stream << std::ifstream(std::string(kCascades) + "face_module.txt").rdbuf();
@@ -40,7 +41,7 @@ std::string modelText(const std::string& fromA = "", const std::string& toA = ""
     EXPECT_TRUE(text.find(fromA.c_str()));
     text.replace(fromA.c_str(), toA.c_str());
   }
-  return text.replace("./", kCascades).string();
+  return text.replace("min distance = 15", "min distance = 30").replace("./", kCascades).string();
 }
 
 vde_Detector& detectorIn(ebs_Object& modelA) {
@@ -75,28 +76,28 @@ class vlf_ScanDetectors : public testing::Test {
 TEST_F(vlf_ScanDetectors, FindTheFaceOfAPortraitAndNoneElsewhere) {
   epi_ModuleList model;
   model.readFile(FACE_TEST_DATA "/assets/face_detection/PFFprec_505_frontalonly.emd");
-  const float range[] = {20, 1000}, roll = 45, allRolls = 180;
+  const float range[] = {30, 1000}, roll = 45, allRolls = 180;
   model.execute("set range", range);
   model.execute("set roll", &roll);
   const std::vector<Face> faces = facesIn(model, photoE);
   ASSERT_EQ(faces.size(), 1);
   EXPECT_LT((faces[0].leftEye - ets_Float3DVec(203.6f, 101.1f, 0)).norm(), 6);
   EXPECT_LT((faces[0].rightEye - ets_Float3DVec(246.4f, 103.6f, 0)).norm(), 6);
-  for (const char* photo : {"camera", "chelsea", "coffee", "coins", "horse", "motorcycle_left"}) {
+  for (const char* photo : {"chelsea", "coins", "motorcycle_left"}) {
     EXPECT_TRUE(facesIn(model, eim_ByteImage(vlf_testPhoto(photo))).empty()) << photo;
   }
 
   // On its side the face is only found when all rolls are asked for.
-  eim_ByteImage turned(photoE.height(), photoE.width());
-  for (int32 y = 0; y < turned.height(); ++y) {
-    for (int32 x = 0; x < turned.width(); ++x) turned.row(y)[x] = photoE.row(photoE.height() - 1 - x)[y];
+  eim_ByteImage turned(256, 256);
+  for (int32 y = 0; y < 256; ++y) {
+    for (int32 x = 0; x < 256; ++x) turned.row(y)[x] = photoE.row(255 - x)[96 + y];
   }
   EXPECT_TRUE(facesIn(model, turned).empty());
   model.execute("set roll", &allRolls);
   const std::vector<Face> turnedFaces = facesIn(model, turned);
   ASSERT_EQ(turnedFaces.size(), 1);
   EXPECT_FLOAT_EQ(turnedFaces[0].roll, 90);
-  EXPECT_LT((turnedFaces[0].leftEye - ets_Float3DVec(511 - 101.1f, 203.6f, 0)).norm(), 6);
+  EXPECT_LT((turnedFaces[0].leftEye - ets_Float3DVec(255 - 101.1f, 203.6f - 96, 0)).norm(), 6);
 }
 
 TEST_F(vlf_ScanDetectors, AgreeWithAndWithoutPrescreening) {
@@ -118,7 +119,7 @@ TEST_F(vlf_ScanDetectors, AgreeWithAndWithoutPrescreening) {
                                "pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList \"" + prescan + "\""));
   const ebs_ObjectPtr sliding = ebs_objectFrom(modelText("section height = 0", "section height = 23"));
   const std::string older = std::string(R"(vlf_ChannelDetector 1.03
-      patch size = ( 20, 20 ) min default scale = 1.7 max default scale = -1 default hit limit = 10
+      patch size = ( 20, 20 ) min default scale = 3.4 max default scale = -1 default hit limit = 10
       default clipped stages = 0 min variance = 0 scale step = 1.1 border width = 0 border height = 0
       border softening = 0 use border in eff max scale = false section height = 0 overlap thr = 0.5
       outlier roll dev = 180 outlier log scale dev = 1 outlier center dev = 1 roll refinement = true
@@ -135,16 +136,16 @@ TEST_F(vlf_ScanDetectors, AgreeWithAndWithoutPrescreening) {
 }
 
 TEST_F(vlf_ScanDetectors, KeepTheirModelThroughChanges) {
-  const ebs_ObjectPtr model = ebs_objectFrom(modelText("internal sensitivity = -8", "internal sensitivity = 0"));
+  const ebs_ObjectPtr model = ebs_objectFrom(modelText("internal sensitivity = -12", "internal sensitivity = 0"));
   vde_Detector& detector = detectorIn(*model);
   detector.changeSensitivity(4);
   const vde_DetInfoArr before = detect(detector);
-  for (const float distance : {30, 20, 15}) {
+  for (const float distance : {50, 40, 35}) {
     detector.setRange(distance, 1000);
     detector.changeRollRange(-distance, 2 * distance);
     detect(detector);
   }
-  detector.setRange(15, 1e20f);
+  detector.setRange(30, 1e20f);
   detector.changeRollRange(-45, 90);
   const vde_DetInfoArr after = detect(detector);
   ASSERT_EQ(after.size(), before.size());

@@ -1,0 +1,96 @@
+import android.graphics.Bitmap;
+import java.awt.Image;
+import java.awt.image.BufferedImage;
+import java.io.File;
+import java.io.FileInputStream;
+import java.io.IOException;
+import java.io.InputStream;
+import java.nio.ByteBuffer;
+import java.nio.ByteOrder;
+import java.nio.charset.StandardCharsets;
+import java.nio.file.Files;
+import javax.imageio.IIOImage;
+import javax.imageio.ImageIO;
+import javax.imageio.ImageWriteParam;
+import javax.imageio.ImageWriter;
+import javax.imageio.stream.ImageOutputStream;
+
+/** Photos from files and into them. */
+class PhotoFiles {
+  /** Upright, and with no side longer than this. */
+  static Bitmap read(File photo, int maxSide) throws PhotoDemo.Problem {
+    if (!photo.isFile()) throw new PhotoDemo.Problem("There is no file " + photo + ".");
+    try {
+      BufferedImage image = ImageIO.read(photo);
+      if (image != null) return toBitmap(reduce(image, maxSide), readOrientation(photo));
+    } catch (IOException e) {
+      // as when it is null
+    }
+    throw new PhotoDemo.Problem(photo + " cannot be read as a JPEG or PNG photo.");
+  }
+
+  static BufferedImage reduce(BufferedImage image, int maxSide) {
+    double scale = (double) maxSide / Math.max(image.getWidth(), image.getHeight());
+    if (scale >= 1) return image;
+    int width = (int) Math.ceil(image.getWidth() * scale), height = (int) Math.ceil(image.getHeight() * scale);
+    BufferedImage reduced = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
+    reduced.getGraphics().drawImage(image.getScaledInstance(width, height, Image.SCALE_AREA_AVERAGING), 0, 0, null);
+    return reduced;
+  }
+
+  /** How the camera was held, from the Exif data: 3, 6 and 8 are upside down and on either side. */
+  static int readOrientation(File photo) throws IOException {
+    byte[] start;
+    try (InputStream in = new FileInputStream(photo)) {
+      start = in.readNBytes(1 << 16);
+    }
+    int exif = new String(start, StandardCharsets.ISO_8859_1).indexOf("Exif\0\0");
+    if (exif < 0) return 1;
+    ByteBuffer data = ByteBuffer.wrap(start, exif + 6, start.length - exif - 6).slice();
+    try {
+      data.order(data.get(0) == 'I' ? ByteOrder.LITTLE_ENDIAN : ByteOrder.BIG_ENDIAN);
+      int directory = data.getInt(4);
+      for (int entry = 0; entry < data.getShort(directory); ++entry) {
+        int at = directory + 2 + 12 * entry;
+        if (data.getShort(at) == 0x112) return data.getShort(at + 8);
+      }
+    } catch (IndexOutOfBoundsException e) {
+      // The data are damaged.
+    }
+    return 1;
+  }
+
+  static Bitmap toBitmap(BufferedImage image, int orientation) {
+    int width = image.getWidth(), height = image.getHeight();
+    boolean onSide = orientation == 6 || orientation == 8;
+    Bitmap bitmap = Bitmap.createBitmap(onSide ? height : width, onSide ? width : height, Bitmap.Config.ARGB_8888);
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        int color = image.getRGB(x, y);
+        switch (orientation) {
+          case 3 -> bitmap.setPixel(width - 1 - x, height - 1 - y, color);
+          case 6 -> bitmap.setPixel(height - 1 - y, x, color);
+          case 8 -> bitmap.setPixel(y, width - 1 - x, color);
+          default -> bitmap.setPixel(x, y, color);
+        }
+      }
+    }
+    return bitmap;
+  }
+
+  static void write(Bitmap bitmap, File file) throws IOException {
+    BufferedImage image = new BufferedImage(bitmap.getWidth(), bitmap.getHeight(), BufferedImage.TYPE_3BYTE_BGR);
+    for (int y = 0; y < bitmap.getHeight(); ++y) {
+      for (int x = 0; x < bitmap.getWidth(); ++x) image.setRGB(x, y, bitmap.getPixel(x, y));
+    }
+    ImageWriter writer = ImageIO.getImageWritersByFormatName("jpeg").next();
+    ImageWriteParam quality = writer.getDefaultWriteParam();
+    quality.setCompressionMode(ImageWriteParam.MODE_EXPLICIT);
+    quality.setCompressionQuality(0.95f);
+    Files.deleteIfExists(file.toPath()); // else the end of a longer one stays
+    try (ImageOutputStream out = ImageIO.createImageOutputStream(file)) {
+      writer.setOutput(out);
+      writer.write(null, new IIOImage(image, null, null), quality);
+    }
+  }
+}

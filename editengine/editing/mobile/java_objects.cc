@@ -1,0 +1,115 @@
+#include "editing/mobile/java_objects.h"
+
+#include <variant>
+
+#include "editing/mobile/fail.h"
+
+namespace lumora_editing_mobile {
+namespace {
+
+// All that Java knows, but for the advanced adjustments, which have a table of their own.
+struct JavaField {
+  const char* name;
+  std::variant<float PipelineParams::*, int PipelineParams::*, bool PipelineParams::*> field;
+};
+
+#define FIELD(name) \
+  { #name, &PipelineParams::name }
+constexpr JavaField kFields[] = {
+    FIELD(lightStrength),
+    FIELD(colorStrength),
+    FIELD(popStrength),
+    FIELD(vignetteStrength),
+    FIELD(vignetteCenterX),
+    FIELD(vignetteCenterY),
+    FIELD(applyCrop),
+    FIELD(rotateAngle),
+    FIELD(straightenAngle),
+    FIELD(cropLeft),
+    FIELD(cropTop),
+    FIELD(cropRight),
+    FIELD(cropBottom),
+    FIELD(look),
+    FIELD(lookIntensity),
+    FIELD(zoomScale),
+    FIELD(zoomCenterX),
+    FIELD(zoomCenterY),
+    FIELD(ruleOfThirdsOpacity),
+    FIELD(ruleOfThirdsCount),
+    FIELD(bannerOpacity),
+    FIELD(cropAngle),
+    FIELD(marginLeft),
+    FIELD(marginTop),
+    FIELD(marginRight),
+    FIELD(marginBottom),
+    FIELD(easterEggShow),
+    FIELD(easterEggX),
+    FIELD(easterEggY),
+    FIELD(easterEggAngle),
+    FIELD(easterEggFrame),
+};
+#undef FIELD
+
+const char* JavaType(float) { return "F"; }
+const char* JavaType(int) { return "I"; }
+const char* JavaType(bool) { return "Z"; }
+
+// Calls transfer(id, value) with each field of the Java object and its place in the record, until Java lacks one.
+template <class Transfer>
+void ForEachField(JNIEnv* env, jobject java_params, PipelineParams* params, const Transfer& transfer) {
+  const jclass params_class = env->GetObjectClass(java_params);
+  const auto transfer_field = [&](const char* name, auto field) {
+    const jfieldID id = env->GetFieldID(params_class, name, JavaType(params->*field));
+    if (env->ExceptionCheck()) return Fail("Java exception occurred, but is not immediately handled.");
+    transfer(id, &(params->*field));
+    return true;
+  };
+  bool ok = true;
+  for (const JavaField& f : kFields) {
+    ok = ok && std::visit([&](auto field) { return transfer_field(f.name, field); }, f.field);
+  }
+  for (const AdvancedAdjustmentField& f : kAdvancedAdjustmentFields) ok = ok && transfer_field(f.name, f.field);
+  env->DeleteLocalRef(params_class);
+}
+
+}  // namespace
+
+jobject CallJavaGetter(JNIEnv* env, jobject object, const char* method, const char* type) {
+  if (env->ExceptionCheck()) return nullptr;
+  const jclass object_class = env->GetObjectClass(object);
+  const jmethodID id = env->GetMethodID(object_class, method, type);
+  const jobject result = id ? env->CallObjectMethod(object, id) : nullptr;
+  env->DeleteLocalRef(object_class);
+  if (!env->ExceptionCheck()) return result;
+  env->ExceptionClear();
+  LOG(ERROR) << "The Java method " << method << " failed.";
+  return nullptr;
+}
+
+PipelineParams ReadPipelineParamsFromJava(JNIEnv* env, jobject java_params) {
+  struct Reader {
+    void operator()(jfieldID id, float* value) const { *value = env->GetFloatField(object, id); }
+    void operator()(jfieldID id, int* value) const { *value = env->GetIntField(object, id); }
+    void operator()(jfieldID id, bool* value) const { *value = env->GetBooleanField(object, id) != 0; }
+    JNIEnv* env;
+    jobject object;
+  };
+  PipelineParams params;
+  if (!env->ExceptionCheck()) ForEachField(env, java_params, &params, Reader{env, java_params});
+  return params;
+}
+
+jobject NewJavaPipelineParams(JNIEnv* env, PipelineParams params) {
+  struct Writer {
+    void operator()(jfieldID id, const float* value) const { env->SetFloatField(object, id, *value); }
+    void operator()(jfieldID id, const int* value) const { env->SetIntField(object, id, *value); }
+    void operator()(jfieldID id, const bool* value) const { env->SetBooleanField(object, id, *value); }
+    JNIEnv* env;
+    jobject object;
+  };
+  const jobject object = NewJavaObject(env, "com/zenvolt/android/apps/vistrelle/renderer/PipelineParams", "()V");
+  if (object) ForEachField(env, object, &params, Writer{env, object});
+  return object;
+}
+
+}  // namespace lumora_editing_mobile

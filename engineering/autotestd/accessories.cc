@@ -1,0 +1,205 @@
+#include <unistd.h>
+
+#include "engineering/autotestd/audio.h"
+#include "engineering/autotestd/commands.h"
+#include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/key_input.h"
+#include "engineering/autotestd/lights.h"
+#include "engineering/autotestd/screen.h"
+#include "engineering/autotestd/test_results.h"
+#include "engineering/autotestd/touch_panel.h"
+#include "engineering/autotestd/usb_otg.h"
+
+// Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
+namespace autotestd {
+namespace {
+
+constexpr int kMillisecond = 1000;
+
+// Brightness 0 also gives the lights back.
+int set_backlight(int (*set)(int), int brightness) {
+  const int result = lightOpen() == 0 ? set(brightness) : -1;
+  if (brightness == 0) lightClose();
+  return result;
+}
+
+int test_otg(const Payload& data, std::span<uint8_t> reply) {
+  switch (data[1]) {
+    case 1:
+      return otgDisable();
+    case 2: {
+      const int status = otgIdStatus();
+      if (status < 0) return -1;
+      reply[0] = static_cast<uint8_t>(status);
+      return 1;
+    }
+    case 3:
+      return data[2] == 1 ? otgVbusOpen() : otgVbusClose();
+    default:
+      return 0;
+  }
+}
+
+int test_touch_panel(int test, std::span<uint8_t> reply) {
+  if (test != 1 && test != 2) return 0;
+  uiInitOnce();
+  if (test == 2) return tpCoordTest(reply);
+  reply[0] = TouchPanel_Id() == 0 ? kPass : kFail;
+  return 1;
+}
+
+// The screen of a test that the operator watches. Returns the next row.
+int begin_screen(const char* title, const char* text) {
+  uiInitOnce();
+  uiClearScreen();
+  uiSetTitle(title);
+  const int row = uiPrint(3, kWhite, text);
+  gfx_flip();
+  return row;
+}
+
+// Waits for the operator's verdict and shows it.
+int ask_operator(const char* test, int row) {
+  gfx_flip();
+  inputClearKeys();
+  const int key = inputWaitKey();
+  log_info("%s test, key = %d", test, key);
+  const int verdict = verdict_of_key(key, kNotJudged);
+  if (verdict == kPass) {
+    uiPrint(row, kGreen, "成功");
+  } else if (verdict == kFail) {
+    uiPrint(row, kRed, "失败");
+  } else {
+    uiPrint(row, kBlue, "重试");
+  }
+  gfx_flip();
+  return verdict;
+}
+
+void judge_backlight() {
+  uiInitOnce();
+  uiFillWhite();
+  lightOpen();
+  for (int brightness : {255, 127, 63, 31, 15}) {
+    lightSetLCD(brightness);
+    usleep(500 * kMillisecond);
+  }
+  lightSetLCD(255);
+  inputOpen();
+  set_result(kBacklightResult, inputVerdict({"testBacklight pressed vol down pass", "testBacklight pressed power fail",
+                                             "testBacklight pressed vol up test again"}));
+  lightSetLCD(127);
+  lightClose();
+  log_info("testBacklight close.........");
+  inputClose();
+}
+
+int keylightTest() {
+  int row = begin_screen("- 按键灯", "请观察按键灯是否闪烁！");
+  lightOpen();
+  for (int brightness : {255, 0, 255, 0}) {
+    lightSetButtons(brightness);
+    usleep(200 * kMillisecond);
+  }
+  row = uiPrint(row, kWhite, "闪烁结束！！");
+  return ask_operator("keybacklight", row);
+}
+
+int vibratorTest() {
+  int row = begin_screen("- 震动", "震动开始");
+  for (int pulse = 0; pulse < 3; ++pulse) {
+    if (pulse > 0) usleep(100 * kMillisecond);
+    vibTurnOn(2);
+    usleep(100 * kMillisecond);
+    vibTurnOff();
+  }
+  row = uiPrint(row, kGreen, "震动结束");
+  row = uiPrint(row, kGreen, "测试结束!!!");
+  return ask_operator("vibrator", row);
+}
+
+void judge_flashlight() {
+  inputOpen();
+  flashlightSetValue(0x11);
+  set_result(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
+                                              "skd Flash pressed vol up test again"}));
+  flashlightSetValue(0x10);
+  inputClose();
+}
+
+int judge_touch_panel() {
+  uiInitOnce();
+  const int key = testTpStart();
+  set_result(kTouchPanelResult, verdict_of_key(key, get_result(kTouchPanelResult)));
+  log_info("TP test rsp[0]=%d", get_result(kTouchPanelResult));
+  return get_result(kTouchPanelResult);
+}
+
+int rgbLedTest() {
+  int row = begin_screen("- 三色灯", "请观察三色灯是否交替被点亮！");
+  lightOpen();
+  for (int led = 0; led < 3; ++led) {
+    lightSetRgb(led, true);
+    usleep(1000 * kMillisecond);
+    lightSetRgb(led, false);
+  }
+  row = uiPrint(row, kWhite, "三色灯测试结束！！");
+  return ask_operator("RGB", row);
+}
+
+// The reply is the operator's verdict, or empty when the PC asks for it later with command 3.
+int test_with_operator(int test, std::span<uint8_t> reply) {
+  switch (test) {
+    case 0:
+      judge_backlight();
+      return 0;
+    case 1:
+      reply[0] = static_cast<uint8_t>(keylightTest());
+      return 1;
+    case 3:
+      reply[0] = static_cast<uint8_t>(vibratorTest());
+      return 1;
+    case 4:
+      judge_flashlight();
+      return 0;
+    case 7:
+      reply[0] = static_cast<uint8_t>(judge_touch_panel());
+      return 1;
+    case 9:
+      reply[0] = static_cast<uint8_t>(rgbLedTest());
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+int testLKBV(const Payload& data, std::span<uint8_t> reply) {
+  log_info("data[0] = %d,data[1] = %d,data[2] = %d", data[0], data[1], data[2]);
+  switch (data[0]) {
+    case 0:
+      return set_backlight(lightSetLCD, data[1]);
+    case 2:
+      return set_backlight(lightSetButtons, data[1]);
+    case 3:
+      return data[1] != 0 ? vibTurnOn(data[1]) : vibTurnOff();
+    case 4:
+      return flashlightSetValue(data[1]);
+    case 5:
+      return test_otg(data, reply);
+    case 6:
+      reply[0] = static_cast<uint8_t>(headsetPlugState());
+      return 1;
+    case 7:
+      return test_touch_panel(data[1], reply);
+    case 9:
+      return lightSetRgb(data[1], data[2] == 1);
+    case 32:
+      return test_with_operator(data[1], reply);
+    default:
+      return 0;
+  }
+}
+
+}  // namespace autotestd

@@ -1,0 +1,216 @@
+#include "engineering/autotestd/audio.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <stdarg.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "engineering/autotestd/commands.h"
+#include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/key_input.h"
+#include "engineering/autotestd/test_results.h"
+#include "engineering/autotestd/value_file.h"
+#include "platform/device.h"
+
+namespace autotestd {
+namespace {
+
+constexpr char kPipe[] = "/dev/pipe/mmi.audio.ctrl";
+constexpr char kRecordingFile[] = "/data/local/media/aploopback.pcm";
+constexpr char kHeadset[] = "/sys/class/switch/h2w/state";
+
+constexpr int kInteractive = 32;  // data[0] of the tests that the operator judges
+constexpr int kLoop = 16;         // data[0] of a loop that runs until it is stopped
+constexpr int kMessageLimit = 1022;
+constexpr int kRecordingSize = 1600, kPieceSize = 400;
+
+int recording_file = -1;
+std::vector<uint8_t> recording;  // the last one, or none
+
+int output_route(int index) {
+  constexpr int kRoutes[] = {2, 1, 8};  // speaker, earpiece, headphone
+  return index < 3 ? kRoutes[index] : 0;
+}
+
+unsigned input_route(int index) {
+  constexpr unsigned kRoutes[] = {0x80000004, 0x80000010, 0x80000080};  // built-in, headset's, back microphone
+  return index < 3 ? kRoutes[index] : 0;
+}
+
+__attribute__((format(printf, 1, 2))) void control(const char* format, ...) {
+  char message[kMessageLimit + 1];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(message, sizeof message, format, arguments);
+  va_end(arguments);
+  audioCtrlWrite(message);
+}
+
+// Lets the operator listen for a while and judge.
+uint8_t listen(const char* test) {
+  usleep(400'000);
+  inputClearKeys();
+  const int key = inputWaitKey();
+  write_log(LogLevel::kInfo, "%s(): %s test, key = %d", test, test, key);
+  return static_cast<uint8_t>(verdict_of_key(key, kNotJudged));
+}
+
+// Sends as many samples as one message holds.
+int play_samples(const Payload& data) {
+  int count = data.size() - 4;
+  if (count < 1) return -1;
+  const auto heading = [&](int samples) {
+    return "autotest_audiotracktest=1;autotest_outdevices=" + std::to_string(data[0]) +
+           ";autotest_channels=" + std::to_string(data[2]) + ";autotest_datasize=" + std::to_string(samples) +
+           ";autotest_data=";
+  };
+  while (static_cast<int>(heading(count).size()) + 2 * count > kMessageLimit) --count;
+  std::string message = heading(count);
+  for (int index = 0; index < count; ++index) {
+    char digits[3];
+    snprintf(digits, sizeof digits, "%02x", data[3 + index]);
+    message += digits;
+  }
+  audioCtrlWrite(message);
+  return 0;
+}
+
+void testAudioLoop(int microphone, int speaker) {
+  log_info("testAudioLoop mic:0x%02x spk:0x%02x", microphone, speaker);
+  control("test_stream_route=%d;test_in_stream_route=0x%x;skd_test=3", output_route(speaker), input_route(microphone));
+}
+
+void audioLoopStop() { audioCtrlWrite("skd_test=0"); }
+
+bool open_recording() {
+  if (recording_file >= 0) return true;
+  log_info("testAudioIN start open");
+  recording_file = open(platform::DevicePath(kRecordingFile).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  if (recording_file < 0) log_error("testAudioIN open failed");
+  return recording_file >= 0;
+}
+
+void close_recording() {
+  if (recording_file >= 0) close(recording_file);
+  recording_file = -1;
+}
+
+// The audio layer writes while this reads. False when it is not done in about two seconds.
+bool record() {
+  recording.clear();
+  control("autotest_audiorecordtest=2;autotest_datasize=%d", kRecordingSize);
+  usleep(10'000);
+  std::vector<uint8_t> samples(kRecordingSize);
+  int size = 0;
+  for (int pauses = 0; size < kRecordingSize; ++pauses) {
+    if (pauses > 200) return false;
+    const ssize_t count = read(recording_file, &samples[size], kRecordingSize - size);
+    log_info("testAudioIN 3 num_read:0x%zx err:%s", count, strerror(errno));
+    if (count > 0) size += static_cast<int>(count);
+    if (size < kRecordingSize) usleep(10'000);
+  }
+  recording = std::move(samples);
+  return true;
+}
+
+// Piece 0 makes the recording, the others hand out the rest of it.
+int recording_piece(int index, std::span<uint8_t> reply) {
+  log_info("index = %d", index);
+  const int offset = index * kPieceSize;
+  if (offset >= kRecordingSize) return 0;
+  if (!open_recording() || (index == 0 && !record())) return -1;
+  if (recording.empty()) return 0;
+  std::copy_n(recording.begin() + offset, kPieceSize, reply.begin());
+  return kPieceSize;
+}
+
+}  // namespace
+
+int audioCtrlWrite(const std::string& message) {
+  log_info("write:%s", message.c_str());
+  const int pipe = open(platform::DevicePath(kPipe).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+  if (pipe < 0) return -1;
+  ssize_t written = write(pipe, message.data(), message.size());
+  for (int pauses = 0; written < 0 && (errno == EAGAIN || errno == EINTR) && pauses < 100; ++pauses) {
+    log_warning("pipe_write_warning: %d,ret is %zd", errno, written);
+    usleep(10'000);
+    written = write(pipe, message.data(), message.size());
+  }
+  if (written <= 0) log_error("pipe write error %d,bytes read is %zd", errno, written);
+  close(pipe);
+  return static_cast<int>(written);
+}
+
+int headsetPlugState() {
+  const std::optional<std::string> state = read_value(kHeadset);
+  if (!state) {
+    log_error("open '%s' error: %s", kHeadset, strerror(errno));
+    return 255;
+  }
+  log_info("headset state = %s", state->c_str());
+  return atoi(state->c_str()) & 255;
+}
+
+int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
+  if (data[0] == kInteractive) {
+    control("out_devices_test=1;test_stream_route=%d;samplerate=%d;channels=%d", output_route(data[1]), 44100, 2);
+    reply[0] = listen(__func__);
+    audioCtrlWrite("out_devices_test=0");
+    return 1;
+  }
+  switch (data[1]) {
+    case 1:
+      control("autotest_audiotracktest=1;autotest_outdevices=%d;autotest_channels=%d", data[0], data[2]);
+      return 0;
+    case 2:
+      return play_samples(data);
+    case 3:
+      audioCtrlWrite("autotest_audiotracktest=0");
+      return 0;
+    default:
+      return -1;
+  }
+}
+
+// The requests are told apart by their length, too.
+int testAudioIN(const Payload& data, std::span<uint8_t> reply) {
+  if (data.size() == 4 && data[0] == kInteractive) {
+    log_info("testAudioIN:len:%d loop_act: %02x %02x %02x", data.size(), data[0], data[1], data[2]);
+    control("audio_loop_test=1;test_in_stream_route=0x%x;test_stream_route=%d;samplerate=%d;channels=%d",
+            input_route(data[1]), output_route(data[2]), 48000, 2);
+    reply[0] = listen(__func__);
+    audioCtrlWrite("audio_loop_test=0");
+    return 1;
+  }
+  if (data.size() == 4 && data[0] == kLoop) {
+    testAudioLoop(data[1], data[2]);
+    return 0;
+  }
+  if (data.size() == 2) {
+    audioLoopStop();
+    return 0;
+  }
+  switch (data[1]) {
+    case 1:
+      control("autotest_audiorecordtest=1;autotest_indevices=%d", data[0]);
+      return 0;
+    case 2:
+      return open_recording() ? 0 : -1;
+    case 3:
+      return recording_piece(data[2], reply);
+    case 4:
+      audioCtrlWrite("autotest_audiorecordtest=0");
+      close_recording();
+      return 0;
+    default:
+      return -1;
+  }
+}
+
+}  // namespace autotestd

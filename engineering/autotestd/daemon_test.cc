@@ -1,0 +1,124 @@
+#include <linux/input.h>
+#include <signal.h>
+#include <sys/wait.h>
+
+#include "engineering/autotestd/daemon_fixture.h"
+
+namespace autotestd {
+namespace {
+
+using Calls = std::vector<std::string>;
+
+TEST_F(DaemonTest, AnswersThePcAndMovesTheTestDriver) {
+  handset_.Script("autotst", "C01A4100 A 5C\nC0084111 3 1\n");
+  StartDaemon();
+  EXPECT_EQ(handset_.Calls(), (Calls{"wake lock wl_autotest", "insert module of 6 bytes ''"}));
+  handset_.Script("calls", "");
+
+  const std::string version = Ask(0, {0});
+  EXPECT_TRUE(version.starts_with("71: 41 75 74 6F 74 65 73 74 20 56 65 72 73 69 6F 6E 3A 20 ")) << version;
+  EXPECT_TRUE(version.ends_with(" 20 76 30 2E 33 2E 31")) << version;
+
+  EXPECT_EQ(Ask(3, {5}), "1: 02");
+  EXPECT_EQ(Ask(3, {11}), "1: 01");
+  EXPECT_EQ(Ask(3, {21}), "1: 02");
+  EXPECT_EQ(Ask(3, {10}), "1: 02");  // no such item
+  EXPECT_EQ(Ask(4, {}), "-1");
+  EXPECT_EQ(Ask(40, {}), "-1");
+
+  EXPECT_EQ(Ask(17, {0x48, 0x0F, 2, 1}), "2: 00 5C");
+  EXPECT_EQ(Ask(7, {0, 130, 1}), "1: 01");
+  EXPECT_EQ(Ask(7, {1, 5, 0}), "0");
+  EXPECT_EQ(Ask(7, {2, 5}), "0");
+  EXPECT_EQ(Ask(7, {9}), "-1");
+  EXPECT_EQ(Ask(2, {1, 0x12, 0x34, 0x56}), "0");
+  handset_.Script("autotst", "C01A4100 fail\n40084113 fail\n");
+  EXPECT_EQ(Ask(17, {0x48, 0x0F, 2, 1}), "-1");
+  EXPECT_EQ(Ask(7, {2, 5}), "-1");
+  const std::string read =
+      "autotst C01A4100 02 00 48 00 0F 00 08 00 00 04 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00";
+  EXPECT_EQ(handset_.Calls(),
+            (Calls{read, "autotst C0084110 82 00 00 00 01 00 00 00", "autotst C0084111 82 00 00 00 00 00 00 00",
+                   "autotst C0084110 05 00 01 00 00 00 01 00", "autotst 40084112 05 00 00 00 00 00 00 00",
+                   "autotst 40084113 05 00 00 00 00 00 00 00", "autotst 40044130 123456", read,
+                   "autotst 40084113 05 00 00 00 00 00 00 00"}));
+}
+
+TEST_F(DaemonTest, OutlivesBrokenRequestsAndConnections) {
+  handset_.Script("kernel", "init_module 22\n");  // nor does it need the test driver
+  StartDaemon();
+  EXPECT_EQ(Ask(17, {0x48, 0x0F, 2, 1}), "-1");
+  SendBytes("abc");
+  EXPECT_EQ(Reply(), "-1");
+  SendBytes(std::string("\0\0\0\0\xFF\xFF\0\3", 8));  // a wrong type, and less than it says: the item reads as 0
+  EXPECT_EQ(Reply(), "1: 02");
+  SendBytes(std::string(8, '\0') + std::string(2040, '\1'));
+  EXPECT_EQ(Reply(), "0");
+  Accept();
+  EXPECT_EQ(Ask(4, {}), "-1");
+}
+
+TEST_F(DaemonTest, StopsTheFrameworkAndCleansUpAtTheEnd) {
+  const pid_t system_server = fork();
+  if (system_server == 0) {
+    pause();
+    _exit(0);
+  }
+  handset_.Write("/proc/7/status", "Name:\tinit\n");
+  handset_.Write("/proc/" + std::to_string(system_server) + "/status", "Name:\tsystem_server\nState:\tS\n");
+  property_set("init.svc.media", "stopped");
+  for (const char* service : {"netd", "surfaceflinger", "zygote"}) {
+    property_set((std::string("init.svc.") + service).c_str(), "running");
+  }
+  StartDaemon();
+  int status;
+  EXPECT_EQ(waitpid(system_server, &status, 0), system_server);
+  EXPECT_EQ(WTERMSIG(status), SIGTERM);
+  for (const char* service : {"media", "netd", "surfaceflinger", "zygote"}) {
+    char state[PROPERTY_VALUE_MAX];
+    property_get((std::string("init.svc.") + service).c_str(), state, "");
+    EXPECT_STREQ(state, strcmp(service, "media") == 0 ? "running" : "stopped") << service;
+  }
+
+  handset_.Script("calls", "");
+  handset_.Kill(daemon_, SIGHUP);
+  EXPECT_EQ(handset_.Wait(daemon_), 0);
+  EXPECT_EQ(handset_.Calls(), (Calls{"remove module autotst", "wake unlock wl_autotest"}));
+}
+
+TEST_F(DaemonTest, MirrorsItsLogWhileThePcWantsIt) {
+  handset_.Write("/data/autotst.log", std::string(0x80001, 'x'));
+  StartDaemon();
+  EXPECT_EQ(handset_.Read("/data/autotst.log").size(), 0x80001u);
+  Ask(0, {1});
+  Ask(7, {9});
+  Ask(0, {2});
+  const std::string log = handset_.Read("/data/autotst.log");
+  Ask(7, {9});
+  EXPECT_EQ(handset_.Read("/data/autotst.log"), log);
+  EXPECT_TRUE(log.starts_with("[ testReserved -- ]\n")) << log;
+  EXPECT_NE(log.find("\n[ testGpio ++ ]\ntestGpio(): data[0] = 9\nE testGpio(): invalid gpio data[0]\n"), log.npos);
+}
+
+TEST_F(DaemonTest, ReportsKeysWithTheirWiring) {
+  handset_.Script("autotst", "C0084140 6 34\nC0084140 7 12\n");
+  StartDaemon();
+  EXPECT_EQ(Ask(1, {2}), "6: FF FF FF FF 00 00");
+  EXPECT_EQ(Ask(1, {1}), "0");
+  EXPECT_EQ(Ask(1, {2}), "6: 00 00 FF FF 12 34");
+  handset_.Press(KEY_VOLUMEUP);
+  handset_.Press(KEY_PLAYPAUSE);
+  for (int step = 0; step < 4; ++step) handset_.Send(1, EV_REL, REL_Y, -1);
+  handset_.Press(BTN_TOUCH);
+  handset_.Press(KEY_HOME);
+  ASSERT_TRUE(Logs("eventcode 102,eventvalue 0"));
+  EXPECT_EQ(Ask(1, {2}), "6: 00 01 00 73 12 34");
+  EXPECT_EQ(Ask(1, {2}), "6: 00 00 00 A4 12 34");
+  EXPECT_EQ(Ask(1, {2}), "6: 00 00 00 67 12 34");
+  EXPECT_EQ(Ask(1, {2}), "6: 00 00 00 66 12 34");
+  EXPECT_EQ(Ask(1, {3}), "0");
+  EXPECT_EQ(Ask(1, {2}), "6: FF FF FF FF 00 00");
+}
+
+}  // namespace
+}  // namespace autotestd

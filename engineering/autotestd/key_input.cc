@@ -1,0 +1,189 @@
+#include "engineering/autotestd/key_input.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <linux/input.h>
+#include <unistd.h>
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "engineering/autotestd/commands.h"
+#include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/test_driver.h"
+#include "engineering/autotestd/test_results.h"
+#include "engineering/autotestd/value_file.h"
+#include "engineering/big_endian.h"
+#include "engineering/factorymenu/graphics/input_events.h"
+#include "platform/device.h"
+
+namespace autotestd {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using Names = std::vector<std::string>;
+
+constexpr char kInputDevices[] = "/dev/input";
+
+constexpr size_t kMaxKeys = 256;
+constexpr int kKeyCodes = 768;
+constexpr int kTrackballSteps = 3;  // more than these make a key press
+
+std::mutex mutex;
+std::condition_variable pressed;
+std::deque<int> keys;
+
+bool with_details;  // between inputOpen and inputClose
+
+// Turns the movement of a trackball into presses of up and down.
+void turn_trackball(input_event* event) {
+  static int sum = 0;
+  if (event->type == EV_REL && event->code == REL_Y) {
+    sum += event->value;
+    if (sum > kTrackballSteps || sum < -kTrackballSteps) {
+      event->type = EV_KEY;
+      event->code = sum < 0 ? KEY_UP : KEY_DOWN;
+      event->value = 1;
+      sum = 0;
+    }
+  } else if (event->type != EV_SYN && event->type != EV_REL) {
+    sum = 0;
+  }
+}
+
+void input_thread() {
+  while (true) {
+    input_event event;
+    const int fd = graphics::input_get_event(&event, false);
+    log_info("touchevent fd=%d", fd);
+    log_info("eventtype %d,eventcode %d,eventvalue %d", event.type, event.code, event.value);
+    turn_trackball(&event);
+    if (event.type != EV_KEY || event.code >= kKeyCodes || event.code == BTN_TOUCH || event.value <= 0) continue;
+    std::lock_guard<std::mutex> lock(mutex);
+    if (keys.size() >= kMaxKeys) continue;
+    keys.push_back(event.code);
+    pressed.notify_all();
+  }
+}
+
+// With the mutex held.
+int take_key() {
+  if (keys.empty()) return kNoKey;
+  const int key = keys.front();
+  keys.pop_front();
+  return key;
+}
+
+}  // namespace
+
+void inputStart() {
+  for (const std::string& name : list_folder(kInputDevices).value_or(Names())) log_info("%s", name.c_str());
+  graphics::input_init();
+  std::thread(input_thread).detach();
+}
+
+int ui_wait_key(Clock::time_point deadline) {
+  std::unique_lock<std::mutex> lock(mutex);
+  const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty(); });
+  const int key = take_key();
+  lock.unlock();
+  autotestd_log(kInfo, "[%s]: key=%d,ret=%d", __func__, key, in_time ? 0 : ETIMEDOUT);
+  return key;
+}
+
+int inputWaitKeySecs(int seconds) { return ui_wait_key(Clock::now() + std::chrono::seconds(seconds)); }
+int inputWaitKey() { return inputWaitKeySecs(10); }
+
+int inputPollKey() {
+  std::lock_guard<std::mutex> lock(mutex);
+  return take_key();
+}
+
+void inputClearKeys() {
+  std::lock_guard<std::mutex> lock(mutex);
+  keys.clear();
+}
+
+int verdict_of_key(int key, int otherwise) {
+  switch (key) {
+    case KEY_VOLUMEDOWN:
+      return kPass;
+    case KEY_POWER:
+      return kFail;
+    case KEY_VOLUMEUP:
+      return kNotJudged;
+    default:
+      return otherwise;
+  }
+}
+
+void inputOpen() {
+  drvOpen();
+  inputClearKeys();
+  with_details = true;
+}
+
+void inputClose() {
+  drvClose();
+  with_details = false;
+}
+
+KeyInfo inputKPDWaitKeyInfo(int seconds) {
+  KeyInfo info = {0xFFFF, 0xFFFF, 0xFFFF, 0};
+  if (with_details) {
+    info.key = static_cast<uint16_t>(inputWaitKeySecs(seconds));
+    drvGetKpdInfo(info.key, &info.row, &info.column, &info.gpio);
+  }
+  log_info("key=%d, row = %d, col = %d, gio = %d", info.key, info.row, info.column, info.gpio);
+  return info;
+}
+
+KeyInfo inputKPDGetKeyInfo() { return inputKPDWaitKeyInfo(0); }
+
+int inputVerdict(const VerdictLogs& logs) {
+  int verdict = -1;
+  while (verdict < 0) verdict = verdict_of_key(inputKPDWaitKeyInfo(5000).key, -1);
+  log_info("%s", logs[verdict]);
+  return verdict;
+}
+
+int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts) {
+  for (const std::string& entry : list_folder(kInputDevices).value_or(Names())) {
+    const int fd = open(platform::DevicePath(kInputDevices + ("/" + entry)).c_str(), flags | O_CLOEXEC);
+    if (fd < 0) continue;
+    if (accepts(graphics::input_name(fd))) return fd;
+    close(fd);
+  }
+  return -1;
+}
+
+int inputOpenByName(int flags, const std::string& name) {
+  return open_input_device(flags, [&](const std::string& found) { return found == name; });
+}
+
+int testKPD(const Payload& data, std::span<uint8_t> reply) {
+  log_info("data[0] = %d", data[0]);
+  switch (data[0]) {
+    case 1:
+      inputOpen();
+      return 0;
+    case 2: {
+      const KeyInfo info = inputKPDGetKeyInfo();
+      reply[0] = static_cast<uint8_t>(info.column);
+      reply[1] = static_cast<uint8_t>(info.row);
+      put_be16(&reply[2], info.key);
+      put_be16(&reply[4], info.gpio);
+      return 6;
+    }
+    case 3:
+      inputClose();
+      return 0;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace autotestd

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+// The keys of the handset and the operator's verdicts: volume down = pass, power = fail, volume up = test again. One
+// thread reads them; the request loop's thread takes them.
+namespace autotestd {
+
+void inputStart();
+
+constexpr int kNoKey = -1;
+
+// The next key that was pressed, or kNoKey after the time.
+int ui_wait_key(std::chrono::steady_clock::time_point deadline);
+int inputWaitKeySecs(int seconds);
+int inputWaitKey();  // 10 s
+int inputPollKey();  // does not wait
+void inputClearKeys();
+
+// The verdict (test_results.h) of a verdict key, or `otherwise`.
+int verdict_of_key(int key, int otherwise);
+
+// Between these two, keys come with their wiring, which the test driver knows.
+void inputOpen();
+void inputClose();
+
+// All 0xFFFF but the GPIO when there is no key, or no inputOpen.
+struct KeyInfo {
+  uint16_t key;
+  uint16_t row;
+  uint16_t column;
+  uint16_t gpio;
+};
+KeyInfo inputKPDWaitKeyInfo(int seconds);
+KeyInfo inputKPDGetKeyInfo();  // does not wait
+
+// What to log for each verdict: kPass, kFail, kNotJudged.
+using VerdictLogs = const char* const[3];
+
+// Waits, after inputOpen, for a verdict key without a limit.
+int inputVerdict(const VerdictLogs& logs);
+
+// Opens the first input device whose name is accepted, or gives -1.
+int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts);
+int inputOpenByName(int flags, const std::string& name);
+
+}  // namespace autotestd

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "engineering/factorymenu/graphics/graphics.h"
+
+// What the interactive tests show. Text row r has its baseline at y = 35 (r + 1) - 1; the first rows lie under the
+// title bar. Drawing shows with gfx_flip only, except where said. Any thread.
+namespace autotestd {
+
+using namespace graphics;
+
+enum Colour {
+  kWhite = 0,
+  kBlack = 1,
+  kRed = 2,
+  kBlue = 3,
+  kGreen = 4,
+  kBackground = 5,
+  kTitleBar = 7,
+  kTitleText = 8,
+};
+
+// Opens the screen for the first test that needs it.
+void uiInitOnce();
+
+void uiSetColor(int colour);
+void uiFillScreen(int red, int green, int blue);
+void uiClearScreen();
+void uiSetTitle(const std::string& text);
+void uiClearRows(int row, int count);
+
+// Draws the text from that row on, in as many rows as it needs, and returns the row behind it.
+int uiShowText(int row, int column, const std::string& text);
+// The same at the left edge, in a colour.
+int uiPrint(int row, Colour colour, const std::string& text);
+
+// A result of test_results.h: green "passed", red "failed" or white "not tested".
+void uiShowResult(int row, int verdict);
+
+// These show the screen.
+void uiShowButtons(const char* left, const char* right);  // a green and a red box with these words
+void uiFillColor(int code);  // 0 white, 1 red, 2 green, 3 blue, 4 black, others the background
+void uiFillWhite();
+void uiColorCycle();  // five colours, then the question whether they were seen
+void test_lcd_uinit();
+
+}  // namespace autotestd

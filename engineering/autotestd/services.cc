@@ -1,0 +1,53 @@
+#include "engineering/autotestd/services.h"
+
+#include <cutils/properties.h>
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/value_file.h"
+
+namespace autotestd {
+namespace {
+
+int bring_service(const std::string& name, const char* wanted, const char* control) {
+  const std::string property = "init.svc." + name;
+  for (int attempt = 0; attempt < 3; ++attempt) {
+    char state[PROPERTY_VALUE_MAX];
+    if (property_get(property.c_str(), state, "") == 0) return -1;
+    log_info("svc '%s' status = %s", name.c_str(), state);
+    if (strcmp(state, wanted) == 0) return 0;
+    property_set(control, name.c_str());
+    usleep(200'000);
+  }
+  return -1;
+}
+
+}  // namespace
+
+int utilEnableService(const std::string& name) { return bring_service(name, "running", "ctl.start"); }
+int utilDisableService(const std::string& name) { return bring_service(name, "stopped", "ctl.stop"); }
+
+pid_t utilGetPidByName(const std::string& name) {
+  const auto processes = list_folder("/proc");
+  if (!processes) {
+    log_error("opendir '/proc' fail: %s(%d)", strerror(errno), errno);
+    return -1;
+  }
+  for (const std::string& process : *processes) {
+    if (process[0] < '0' || process[0] > '9') continue;
+    const std::string path = "/proc/" + process + "/status";
+    const std::optional<std::string> status = read_value(path, 128);
+    if (!status) {
+      log_error("Error opening '%s' (%s)", path.c_str(), strerror(errno));
+      continue;
+    }
+    // The first line names the process.
+    if (status->substr(0, status->find('\n')).find(name) != std::string::npos) return atoi(process.c_str());
+  }
+  return -1;
+}
+
+}  // namespace autotestd

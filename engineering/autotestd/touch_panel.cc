@@ -1,0 +1,179 @@
+#include "engineering/autotestd/touch_panel.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <linux/input.h>
+#include <poll.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <functional>
+#include <thread>
+#include <vector>
+
+#include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/key_input.h"
+#include "engineering/autotestd/screen.h"
+#include "engineering/autotestd/test_results.h"
+#include "engineering/big_endian.h"
+#include "engineering/factorymenu/graphics/edge_grid.h"
+#include "engineering/factorymenu/graphics/input_events.h"
+
+namespace autotestd {
+namespace {
+
+constexpr char kTitle[] = "- 触摸屏";
+
+struct Point {
+  int x, y;
+  bool operator==(const Point&) const = default;
+};
+
+std::atomic<bool> judged;  // the first verdict of a test holds
+
+void begin_test() {
+  set_result(kTouchPanelResult, kFail);
+  judged = false;
+}
+
+void tpSetResult(int verdict) {
+  if (!judged.exchange(true)) set_result(kTouchPanelResult, verdict);
+}
+
+int tpOpenDev() {
+  const int device = open_input_device(O_RDONLY, [](const std::string& name) {
+    log_info("TP-=-name is %s", name.c_str());
+    return name == "focaltech_ts" || name == "msg2138_ts";
+  });
+  if (device < 0) log_error("open tp dev fail");
+  return device;
+}
+
+void show_result() {
+  uiFillScreen(0, 0, 255);
+  uiSetTitle(kTitle);
+  uiShowResult(3, get_result(kTouchPanelResult));
+  gfx_flip();
+}
+
+// Hands over each place that the panel reports, in pixels, until `running` drops. Fails the test without a good panel.
+void follow_finger(const std::atomic<bool>& running, const std::function<void(Point)>& touched) {
+  const int device = tpOpenDev();
+  if (device < 0) return tpSetResult(kFail);
+  const auto x_range = axis_range(device, ABS_MT_POSITION_X), y_range = axis_range(device, ABS_MT_POSITION_Y);
+  if (!x_range || !y_range) {
+    log_error("mmitest can not get absinfo");
+    tpSetResult(kFail);
+    close(device);
+    return;
+  }
+  log_info("tp_width=%d,h=%d", fb_width(), fb_height());
+  std::optional<int> x, y;
+  while (running) {
+    pollfd wait = {device, POLLIN, 0};
+    if (poll(&wait, 1, 100) <= 0) continue;
+    input_event event;
+    const ssize_t size = read(device, &event, sizeof event);
+    if (size != sizeof event) {
+      log_error("mmitest read event too small %zd", size);
+      if (size <= 0) break;
+      continue;
+    }
+    if (event.type == EV_ABS && event.code == ABS_MT_POSITION_X) x = x_range->ToPixels(event.value, fb_width());
+    if (event.type == EV_ABS && event.code == ABS_MT_POSITION_Y) y = y_range->ToPixels(event.value, fb_height());
+    // Only at the end of a report do both belong together.
+    if (event.type != EV_SYN || event.code != SYN_REPORT || !x || !y) continue;
+    if (*x >= 0 && *x <= fb_width() && *y >= 0 && *y <= fb_height()) touched({*x, *y});
+  }
+  close(device);
+}
+
+}  // namespace
+
+int TouchPanel_Id() {
+  begin_test();
+  const int device = tpOpenDev();
+  if (device < 0) return -1;
+  const bool good = axis_range(device, ABS_MT_POSITION_X).has_value();
+  if (!good) log_error("mmitest can not get absinfo");
+  close(device);
+  tpSetResult(good ? kPass : kFail);
+  show_result();
+  return get_result(kTouchPanelResult);
+}
+
+int tpCoordTest(std::span<uint8_t> reply) {
+  begin_test();
+  uiFillScreen(0, 0, 255);
+  uiSetTitle(kTitle);
+  gfx_flip();
+  log_info("fb width=%d,h=%d", fb_width(), fb_height());
+
+  std::vector<Point> points;
+  std::atomic<bool> running = true;
+  inputClearKeys();
+  std::thread worker([&] {
+    follow_finger(running, [&](Point point) {
+      if (!points.empty() && point == points.back()) return;
+      points.push_back(point);
+      log_info("cur x=0x%X,y=0x%X", point.x, point.y);
+      if (points.size() == 2) running = false;
+    });
+  });
+  int key = kNoKey;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+  while (running && key == kNoKey && std::chrono::steady_clock::now() < deadline) {
+    usleep(20'000);
+    key = inputPollKey();
+  }
+  running = false;
+  worker.join();
+  log_info("key=0x%X", key);
+
+  tpSetResult(verdict_of_key(key, points.empty() ? kFail : kPass));
+  show_result();
+  int length = 0;
+  for (const Point& point : points) {
+    put_be16(&reply[length], static_cast<uint16_t>(point.x));
+    put_be16(&reply[length + 2], static_cast<uint16_t>(point.y));
+    length += 4;
+  }
+  if (length > 0) return length;
+  reply[0] = static_cast<uint8_t>(get_result(kTouchPanelResult));
+  return 1;
+}
+
+int testTpStart() {
+  begin_test();
+  uiClearScreen();
+  graphics::EdgeGrid grid;
+  grid.Draw();
+  gfx_flip();
+
+  std::atomic<bool> running = true;
+  inputClearKeys();
+  std::thread worker([&] {
+    Point last = {0, 0};
+    follow_finger(running, [&](Point point) {
+      if (point == last) return;
+      uiSetColor(kWhite);
+      if (last.x != 0 && last.y != 0) draw_line(last.x, last.y, point.x, point.y);
+      if (grid.Mark(point.x, point.y)) log_info("rect_cnt=%d", grid.TickedCells());
+      if (grid.IsComplete()) tpSetResult(kPass);
+      gfx_flip();
+      last = point;
+    });
+  });
+  const int key = inputWaitKeySecs(20);
+  running = false;
+  worker.join();
+
+  tpSetResult(verdict_of_key(key, kFail) == kPass ? kPass : kFail);
+  show_result();
+  log_info("test result is %d", get_result(kTouchPanelResult));
+  return key;
+}
+
+}  // namespace autotestd

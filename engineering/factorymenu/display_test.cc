@@ -1,0 +1,84 @@
+#include "engineering/factorymenu/display.h"
+
+#include <linux/input.h>
+
+#include "engineering/factorymenu/menu_fixture.h"
+
+namespace factorymenu {
+namespace {
+
+class DisplayTest : public MenuTest {
+ protected:
+  // Draws a finger round the edge of the screen, one place in each cell but the one at `left_out`.
+  void TraceEdge(int left_out) const {
+    std::vector<std::pair<int, int>> cells;
+    for (int row = 0; row < 11; ++row) cells.push_back({0, row});
+    for (int column = 1; column < 5; ++column) cells.push_back({column, 10});
+    for (int row = 9; row >= 0; --row) cells.push_back({4, row});
+    for (int column = 3; column > 0; --column) cells.push_back({column, 0});
+    handset_.TouchDown(60, 60);
+    for (int index = 0; index < std::ssize(cells); ++index) {
+      const auto& [column, row] = cells[index];
+      if (index != left_out) handset_.TouchMove(96 * column + 48, 72 * row + 36);
+    }
+    handset_.TouchUp();
+  }
+};
+
+TEST_F(DisplayTest, TheTouchPanelHasToWorkAllAlongItsEdge) {
+  StartMenu({kTouchPanel}, "sensor\tTs\tgoodix_ts\n");
+  StartItem("> test tp");
+  ASSERT_TRUE(platform::Eventually([&] { return LogLines("tp_width").size() == 1; }));
+  TraceEdge(17);
+  ASSERT_TRUE(platform::Eventually([&] { return LogLines("mmitest x=").size() == 27; }));
+  usleep(100'000);
+  EXPECT_TRUE(LogLines("solved").empty());
+  handset_.Press(kPower);
+  EXPECT_TRUE(Records(kTouchPanel, kFailed));
+
+  StartItem("> test tp");
+  ASSERT_TRUE(platform::Eventually([&] { return LogLines("tp_width").size() == 2; }));
+  TraceEdge(-1);
+  EXPECT_TRUE(Records(kTouchPanel, kPassed)) << handset_.Output(menu_);
+}
+
+TEST_F(DisplayTest, TwoFingersBringTheBlocksTogether) {
+  StartMenu({kMultiTouch}, "sensor\tTs\tgoodix_ts\n");
+  StartItem("> Muti-touch test");
+  ASSERT_TRUE(platform::Eventually([&] { return !LogLines("tp_width").empty(); }));
+  const uint32_t kYellowPixel = 0xFFFF00;
+  EXPECT_EQ(handset_.ShownPicture().At(380, 200), kYellowPixel);
+  handset_.TouchDown(380, 200);
+  handset_.TouchMove(100, 700);
+  handset_.TouchMove(330, 280);
+  handset_.TouchMove(130, 620);  // not near enough yet
+  ASSERT_TRUE(platform::Eventually([&] { return handset_.ShownPicture().At(330, 325) == kYellowPixel; }))
+      << handset_.Output(menu_);
+  EXPECT_TRUE(LogLines("solved").empty());
+  handset_.TouchMove(300, 300);
+  handset_.TouchMove(180, 600);
+  EXPECT_TRUE(Records(kMultiTouch, kPassed)) << handset_.Output(menu_);
+}
+
+TEST_F(DisplayTest, EveryKeyHasToBePressed) {
+  StartMenu({kKeys}, "key\tPower\t116\nkey\tHome\t102\nkey\tMagic\t102\n");
+  StartItem("> test key");
+  ASSERT_TRUE(Shows("MAGIC"));
+  handset_.Press(kPower);
+  handset_.Press(kPower);
+  ASSERT_TRUE(platform::Eventually([&] { return LogLines("mmitest key = 116").size() == 2; }));
+  EXPECT_TRUE(LogLines("key over").empty());
+  handset_.Press(KEY_HOME);  // both keys with that code
+  EXPECT_TRUE(Records(kKeys, kPassed));
+}
+
+TEST_F(DisplayTest, HardwareThatIsNotThereIsNotPraised) {
+  StartMenu({kTouchPanel, kKeys});
+  StartItem("> test tp");
+  EXPECT_TRUE(Records(kTouchPanel, kFailed)) << handset_.Output(menu_);
+  StartItem("> test key");
+  EXPECT_TRUE(Records(kKeys, kFailed)) << handset_.Output(menu_);
+}
+
+}  // namespace
+}  // namespace factorymenu

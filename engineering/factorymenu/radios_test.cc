@@ -1,0 +1,103 @@
+#include "engineering/factorymenu/bluetooth.h"
+#include "engineering/factorymenu/gps.h"
+#include "engineering/factorymenu/menu_fixture.h"
+#include "engineering/factorymenu/wifi.h"
+
+namespace factorymenu {
+namespace {
+
+constexpr char kAccessPoint[] = "ap 00:09:5b:95:e0:4e\t2412\t-45\t[WPA-PSK-CCMP]\tjkm %s private\n";
+
+class RadiosTest : public MenuTest {
+ protected:
+  // Their screens end by themselves, soon.
+  void LetScreensStay(bool stay) const { handset_.Script("clock", stay ? "" : "faster 5\n"); }
+};
+
+TEST_F(RadiosTest, WifiShowsTheAccessPointsThatItFinds) {
+  handset_.Script("wifi", kAccessPoint);
+  StartMenu({kWifi});
+  LetScreensStay(true);
+  StartItem("> test wifi");
+  EXPECT_TRUE(Shows("00:09:5b:95:e0:4e 2412"));
+  EXPECT_TRUE(Shows("test success!"));
+  EXPECT_TRUE(Records(kWifi, kPassed));
+  EXPECT_EQ(handset_.Calls("wifi").back(), "wifi close");
+
+  LetScreensStay(false);
+  handset_.Script("wifi", "refuse 5\n");
+  StartItem("> test wifi");
+  EXPECT_TRUE(Records(kWifi, kFailed)) << handset_.Output(menu_);
+  EXPECT_EQ(handset_.Calls("wifi connect").size(), 6u);
+}
+
+// What the run has started must not be in the way of the single tests.
+TEST_F(RadiosTest, CanBeTestedAfterARunThatWasEndedEarly) {
+  handset_.Script("wifi", std::string(kAccessPoint) + "scan silent\n");
+  handset_.Script("gps", "report 50 20 25 30 35\n");
+  handset_.Script("bluetooth", "discovery 3000\n");
+  StartMenu({kLcd, kWifi, kGps, kBluetooth});
+  Choose("> phone auto test");
+  ASSERT_TRUE(platform::Eventually([&] { return !handset_.Calls("bluetooth start discovery").empty(); }));
+  Answer("test finished!!!", kMiddleButton);
+
+  LetScreensStay(true);
+  StartItem("> test bluetooth");
+  EXPECT_TRUE(Shows("bt testing in background"));
+  LetScreensStay(false);
+  handset_.Script("wifi", kAccessPoint);
+  StartItem("> test wifi");
+  EXPECT_TRUE(Records(kWifi, kPassed)) << handset_.Output(menu_);
+  StartItem("> test gps");
+  EXPECT_TRUE(Records(kGps, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kBluetooth, kNotTested));
+}
+
+TEST_F(RadiosTest, BluetoothStopsAtTheFirstDevice) {
+  handset_.Write("/data/misc/bluedroid/bt_config.xml", "");
+  handset_.Script("bluetooth",
+                  "device 5 0A:0B:0C:0D:0E:0F -60 a %s lamp\ndevice 6 0A:0B:0C:0D:0E:0F -60 again\n"
+                  "device 500 0A:0B:0C:0D:0E:01 -60 late\n");
+  StartMenu({kBluetooth});
+  LetScreensStay(true);
+  StartItem("> test bluetooth");
+  EXPECT_TRUE(Shows("0A:0B:0C:0D:0E:0F :"));
+  EXPECT_TRUE(Shows("a %s lamp"));
+  EXPECT_TRUE(Records(kBluetooth, kPassed)) << handset_.Output(menu_);
+  EXPECT_FALSE(handset_.Exists("/data/misc/bluedroid/bt_config.xml"));
+  EXPECT_EQ(handset_.Calls("bluetooth"),
+            (std::vector<std::string>{"bluetooth init", "bluetooth set callouts", "bluetooth enable",
+                                      "bluetooth set property 7, 1 bytes", "bluetooth start discovery",
+                                      "bluetooth cancel discovery", "bluetooth disable", "bluetooth cleanup"}));
+
+  LetScreensStay(false);
+  handset_.Script("bluetooth", "discovery 10\n");
+  StartItem("> test bluetooth");
+  EXPECT_TRUE(Records(kBluetooth, kFailed)) << handset_.Output(menu_);
+}
+
+TEST_F(RadiosTest, GpsNeedsFourSatellitesAndAStrongOne) {
+  handset_.Write("/data/gps/log/old", "");
+  handset_.Script("gps", "report 10 40 40 40\nreport 20 34 34 34 34.9\n");
+  StartMenu({kGps});
+  StartItem("> test gps");
+  EXPECT_TRUE(Shows("GPS NUM: 4"));
+  EXPECT_FALSE(handset_.Exists("/data/gps/log/old"));
+  handset_.Script("steady_clock", "ahead 40\n");
+  EXPECT_TRUE(Records(kGps, kFailed)) << handset_.Output(menu_);
+  handset_.Script("steady_clock", "");
+
+  // First more than a report has room for.
+  std::string crowd = "report 10";
+  for (int satellite = 0; satellite < 40; ++satellite) crowd += " 20";
+  handset_.Script("gps", crowd + "\nreport 100 20 25 30 35\n");
+  StartItem("> test gps");
+  EXPECT_TRUE(Records(kGps, kPassed)) << handset_.Output(menu_);
+
+  handset_.Script("gps", "start-result -1\n");
+  StartItem("> test gps");
+  EXPECT_TRUE(platform::Eventually([&] { return !LogLines("gps open failed ret = -1").empty(); }));
+}
+
+}  // namespace
+}  // namespace factorymenu

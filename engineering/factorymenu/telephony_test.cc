@@ -1,0 +1,48 @@
+#include "engineering/factorymenu/telephony.h"
+
+#include "engineering/factorymenu/menu_fixture.h"
+#include "platform/testing/hardware/scripted_modem.h"
+
+namespace factorymenu {
+namespace {
+
+class TelephonyTest : public MenuTest {
+ protected:
+  TelephonyTest() { property_set("ro.modem.w.count", "2"); }
+
+  platform::ScriptedModem sim1_{handset_, "/dev/stty_w1"}, sim2_{handset_, "/dev/stty_w4"};
+};
+
+TEST_F(TelephonyTest, BothSimCardsHaveToBeGood) {
+  StartMenu({kSimCard});
+  const struct {
+    const char* answer;
+    int result;
+  } kCases[] = {{"\r\n+EUICC: 0,1\r\n\r\nOK\r\n", kPassed},
+                {"\r\n+EUICC: 1\r\n\r\nOK\r\n", kFailed},
+                {"\r\n+EUICC: \"0\"\r\n\r\nOK\r\n", kPassed},
+                {"\r\n+EUICC:\r\n\r\nOK\r\n", kFailed}};
+  sim1_.Answer("AT+EUICC?", kCases[0].answer);
+  for (const auto& test : kCases) {
+    sim2_.Answer("AT+EUICC?", test.answer);
+    StartItem("> test simcard");
+    EXPECT_TRUE(Records(kSimCard, test.result)) << test.answer << handset_.Output(menu_);
+  }
+}
+
+TEST_F(TelephonyTest, ACallIsMadeOnceTheModemIsOnTheNet) {
+  platform::ScriptedModem calls(handset_, "/dev/stty_w2", {{"AT+SFUN=4", "ERROR\r\n"}});
+  StartMenu({kTelephone});
+  StartItem("> test tel");
+  ASSERT_TRUE(platform::Eventually([&] { return !LogLines("result=-1").empty(); })) << handset_.Output(menu_);
+  EXPECT_EQ(handset_.Read(kPhoneResults)[4 * kTelephone + 3], kNotTested);
+  calls.Answer("AT+SFUN=4", "OK\r\n");
+  StartItem("> test tel");
+  Answer("have dialed....", kLeftButton);
+  EXPECT_TRUE(Records(kTelephone, kPassed));
+  EXPECT_EQ(calls.Commands(), (std::vector<std::string>{"AT+SFUN=2", "AT+SFUN=4", "AT+SFUN=2", "AT+SFUN=4",
+                                                        "ATD112@1,#;", "AT+SSAM=1", "ATH", "AT"}));
+}
+
+}  // namespace
+}  // namespace factorymenu
