@@ -18,10 +18,10 @@ install_missing_packages() {
   [ "$(id -u)" -eq 0 ] || fail "these packages are missing; run this command once as root to install them: ${missing[*]}"
   echo "Installing ${#missing[@]} packages"
   dpkg --add-architecture armhf
+  mkdir -p build
   export DEBIAN_FRONTEND=noninteractive
-  { apt-get update -q && apt-get install -q -y --no-install-recommends "${missing[@]}"; } </dev/null >install.log 2>&1 ||
-    { tail -n 20 install.log >&2; fail "the packages could not be installed (install.log has the whole story)"; }
-  rm -f install.log
+  { apt-get update -q && apt-get install -q -y --no-install-recommends "${missing[@]}"; } </dev/null >build/install.log 2>&1 ||
+    { tail -n 20 build/install.log >&2; fail "the packages could not be installed (build/install.log has the whole story)"; }
 }
 
 # build PRESET [TARGET...]
