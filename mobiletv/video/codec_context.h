@@ -1,0 +1,158 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <memory>
+
+#include "mobiletv/base/object.h"
+#include "mobiletv/base/pixel_format.h"
+#include "mobiletv/base/pool.h"
+#include "mobiletv/video/codec_ids.h"
+#include "mobiletv/video/frame.h"
+#include "mobiletv/video/packet.h"
+
+// How an elementary stream is decoded.
+//
+//   CodecContext context;                       what the container says of the stream goes into its fields
+//   if (!avcodec_build(context, all_decoder))   the first packet has come: binds the first decoder that accepts
+//   avcodec_decode_frame(context, packet)       once for each packet; the output is in out_data and out_linesize
+//   context.decoder->codec_flush()              after a jump in the stream
+//
+// All of it happens on the player's loop thread. When the pool runs out, everything unwinds to the loop's tick.
+
+struct CodecContext;
+class FFAVSubtitle;
+
+// A decoder lives beside the context of its stream, which outlives it.
+class Decoder : public Object {
+ public:
+  CodecContext* context = nullptr;  // set before codec_init
+
+  // 0 when the decoder takes the stream. It has then set `pix_fmt2`, or `sample_rate` and `channels`, if it knows them.
+  virtual int codec_init() = 0;
+
+  // Decodes the bytes of a packet. Returns how many it used, or a negative value on an error. Output goes into the
+  // context's out_data and out_linesize and stays valid until the next call. At least 8 zero bytes follow the data.
+  virtual int codec_frame(const uint8_t* data, int size) = 0;
+
+  // Forgets everything decoded before, so that decoding can start again at a key frame.
+  virtual void codec_flush() {}
+};
+
+class Encoder : public Object {
+ public:
+  CodecContext* context = nullptr;
+
+  virtual int codec_init() = 0;
+
+  // Writes one coded frame of what the context holds into the buffer. Returns its length: 0 when there is nothing to
+  // write yet, negative when the room is too small.
+  virtual int codec_frame(uint8_t* buffer, int room) = 0;
+};
+
+// A row of a codec table: {CODEC_H264, create_codec<H264DecoderFF>}. Id 0 is offered every stream. The table ends with
+// an empty row.
+template <typename Kind>
+struct AVCodecInfo {
+  uint32_t codec_id;
+  Kind* (*create)();
+};
+template <typename Codec>
+Codec* create_codec() {
+  return new Codec;
+}
+
+struct Ratio {
+  int num = 0;
+  int den = 1;
+};
+
+// Gains of a channel in the left and the right output, 0x10000 is 1.
+struct ChannelGains {
+  int left = 0;
+  int right = 0;
+};
+
+struct CodecContext {
+  CodecContext() = default;
+  CodecContext(const CodecContext&) = delete;
+  CodecContext& operator=(const CodecContext&) = delete;
+  ~CodecContext();
+
+  // ---- The stream, as its container describes it and the decoder corrects it
+  CodecType codec_type = CODEC_TYPE_NONE;
+  uint32_t codec_id = CODEC_NONE;
+  uint32_t codec_tag = 0;
+  PoolPtr<uint8_t> extradata;  // the codec's own header, followed by kPadding zero bytes
+  int extradata_size = 0;
+  int bit_rate = 200000;
+  Ratio time_base = {1, 25};  // of a frame
+
+  int width = 0;  // of the decoded picture: the coded size after the `lowres` shift, rounded up
+  int height = 0;
+  int coded_width = 0;
+  int coded_height = 0;
+  int lowres = 0;
+  Ratio sample_aspect_ratio;  // of a pixel; MPEG-1 and MPEG-2 store the aspect of the whole picture here. 0: unknown
+  PixelFormat2 pix_fmt2;      // 0 until known
+  PoolPtr<uint32_t> palette;  // 256 colours, where pixels are indices
+  int orientation = 0;        // how the display must turn the picture: bit 0 transposes, 1 mirrors left to right, 2 top
+                              // to bottom
+
+  int sample_rate = 0;
+  int channels = 0;
+  int frame_size = 0;                                      // samples of a coded frame
+  int block_align = 0;                                     // bytes of a coded block
+  int bits_per_coded_sample = 16;                          // of a pixel, too
+  ChannelGains downmix[8] = {{0x10000, 0}, {0, 0x10000}};  // how more than two channels become stereo
+
+  // ---- Particular codecs
+  int nal_length_size = 0;          // H.264 from MP4: bytes of the length before each unit; 0: start codes
+  int aac_object_type = 2;          // LC
+  int need_parsing = 0;             // packets must be cut into frames. AAC: 1 ADTS, 2 LATM
+  FFAVSubtitle* overlay = nullptr;  // where subtitle decoders draw
+
+  // ---- Set for each packet
+  const FFAVPacket* cur_pkt = nullptr;
+  bool decode_late = false;  // the picture comes too late to be shown: skip what nothing refers to
+
+  // ---- What the last packet gave
+  uint8_t* out_data[4] = {};  // the planes of a picture, or interleaved 16-bit samples
+  int out_linesize = 0;       // of the first plane, negative from the bottom; the bytes of sound; 0: nothing came out
+  int64_t out_pts = NO_TIME;
+  int out_channels = 0;
+  int out_sample_rate = 0;
+  int error_count = 0;  // packets that failed since the last key frame
+
+  int64_t audio_pts = NO_TIME;  // the last time that came with a packet of sound
+  int audio_bytes = 0;          // decoded since
+
+  std::unique_ptr<Decoder> decoder;  // null until one is bound
+  std::unique_ptr<Encoder> encoder;
+  FramePool frames;
+
+  // Makes the frame's picture the output. Its time is the packet's unless the decoder sets another.
+  void set_output(const AVFrame2& frame);
+  void set_extradata(const void* data, int size);
+};
+
+// Binds the first codec of the table that accepts the stream. False when none does, or when the picture is 4096 pixels
+// or more wide or high.
+bool avcodec_build(CodecContext& context, const AVCodecInfo<Decoder>* table);
+bool avcodec_build(CodecContext& context, const AVCodecInfo<Encoder>* table);
+
+// Decodes one packet and returns what codec_frame returned.
+int avcodec_decode_frame(CodecContext& context, const FFAVPacket& packet);
+
+// Forgets what the decoder keeps of earlier packets.
+void avcodec_flush(CodecContext& context);
+
+// The checks that every decoder makes when a stream sets a new picture size: below 4096 in both directions, and a
+// picture that the pool can hold. Takes it over into the context, `lowres` included.
+bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_height);
+
+// Cuts a stream into frames. Gets all bytes that are buffered. Returns the end of the first frame, a position behind
+// `end` when more data is needed, or null when the data is of no use. A parser that rewrites the frame points
+// `substitute` at the bytes to take in its place.
+using FrameEndParser = const uint8_t* (*)(CodecContext& context, const uint8_t* start, const uint8_t* end,
+                                          const uint8_t** substitute);
