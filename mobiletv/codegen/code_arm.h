@@ -246,6 +246,7 @@ inline CodeInst& vmla(NeonInteger t, code_quad d, code_quad a, code_quad b) {  /
   return neon(CODE_VMLA_I, t, 1, d, a, b);
 }
 CODE_NEON_SHIFT(vshl, NeonInteger, CODE_VSHL)
+CODE_NEON_SHIFT(vqshl, NeonSigned, CODE_VQSHL_S)
 CODE_NEON_SHIFT(vshr, NeonUnsigned, CODE_VSHR_U)
 CODE_NEON_SHIFT(vshr, NeonSigned, CODE_VSHR_S)
 CODE_NEON_SHIFT(vrshr, NeonUnsigned, CODE_VRSHR_U)

@@ -6,17 +6,11 @@
 
 #include "mobiletv/codegen/code_inst.h"
 
-// A kernel: machine code made at run time from a generator.
-//
-//   CodeCompiler copy;
-//   copy.code_build(CodeCopy::do_copy, 16, stride);
-//   copy.run(destination, source, rows);
-//
-// The code lies in a pool block that the kernel owns. Kernels are built on one thread at a time; a built one may run on
-// any thread. When the pool is exhausted, code_build throws and the previous code stays.
+// Machine code made at run time from a generator. It lies in a pool block that this object owns. Code is built on one
+// thread at a time. When the pool is exhausted, code_build throws and the previous code stays.
 class CodeCompiler {
  public:
-  // What follows the context are the generator's own parameters, compiled into the kernel.
+  // What follows the context are the generator's own parameters, compiled into the code.
   template <typename... Words>
   using Generator = void (*)(CodeContext*, Words...);
 
@@ -31,14 +25,6 @@ class CodeCompiler {
     build([](const void* f, CodeContext* context) { (*static_cast<decltype(&call)>(f))(context); }, &call);
   }
 
-  // Calls the kernel. Arguments are integers and addresses of at most 32 bits.
-  template <typename... Arguments>
-  void run(Arguments... arguments) const {
-    static_assert(((std::is_integral_v<Arguments> || std::is_pointer_v<Arguments>)&&...) &&
-                  ((sizeof(Arguments) <= 4) && ...));
-    reinterpret_cast<void (*)(Arguments...)>(entry)(arguments...);
-  }
-
   void* entry = nullptr;  // the first instruction; follows the calling convention of C
   void* block = nullptr;
 
@@ -47,4 +33,24 @@ class CodeCompiler {
 
  private:
   void build(void (*run)(const void* generator, CodeContext*), const void* generator);
+};
+
+// A kernel: such code as a function, with the arguments that its generator expects.
+//
+//   Kernel<void(uint8_t* dst, const uint8_t* src, int rows)> copy;
+//   copy.code_build(CodeCopy::do_copy, 16, stride);
+//   copy(destination, source, 8);
+//
+// Any thread may call a built kernel.
+template <typename Signature>
+class Kernel;
+
+template <typename... Arguments>
+class Kernel<void(Arguments...)> : public CodeCompiler {
+  static_assert(((std::is_integral_v<Arguments> || std::is_pointer_v<Arguments>)&&...) &&
+                    ((sizeof(Arguments) <= 4) && ...),
+                "arguments are integers and addresses of at most 32 bits");
+
+ public:
+  void operator()(Arguments... arguments) const { reinterpret_cast<void (*)(Arguments...)>(entry)(arguments...); }
 };

@@ -11,6 +11,7 @@ using namespace arm;
 
 namespace {
 
+using AverageKernel = Kernel<void(uint8_t* dst, const uint8_t* src, int rows)>;
 constexpr int kWidth = 16, kRows = 16;
 
 // dst[i] = average of dst[i] and src[i], rounded up.
@@ -52,13 +53,13 @@ int main() {
   alignas(16) static uint8_t dst[kWidth * kRows], src[kWidth * kRows];
   for (uint32_t caps : {0u, code_cpu_caps}) {
     code_cpu_caps = caps;
-    CodeCompiler kernel;
+    AverageKernel kernel;
     kernel.code_build(average);
     char name[40];
     snprintf(name, sizeof name, "average, capabilities %u", caps);
     compare_speed(
-        name, [&] { kernel.run(dst, src, kRows); }, [] { average_plainly(dst, src, kRows); });
+        name, [&] { kernel(dst, src, kRows); }, [] { average_plainly(dst, src, kRows); });
   }
-  CodeCompiler kernel;
+  AverageKernel kernel;
   printf("built in %.0f microseconds\n", measure_call([&] { kernel.code_build(average); }) / 1000);
 }

@@ -56,7 +56,7 @@ void add_plainly(uint8_t* dst, const uint8_t* src, int width, int stride, int h)
 
 TEST(CodeCompiler, AddsResiduals) {
   on_each_processor([] {
-    CodeCompiler kernel;
+    Kernel<void(uint8_t * dst, const uint8_t* src, int rows)> kernel;
     if (code_cpu_caps & CPU_NEON) {
       kernel.code_build(add_residual_neon, 32);
     } else {
@@ -71,6 +71,10 @@ TEST(CodeCompiler, AddsResiduals) {
     }
   });
 }
+
+using LookUpKernel = Kernel<void(uint32_t* dst, int, int, int, int, int, int, int, int, int)>;
+static_assert(!std::is_invocable_v<Kernel<void(uint8_t* dst, int stride)>, uint8_t*, uint8_t*>,
+              "an address is no stride");
 
 // dst[i] = a table's entry for argument i, of which four are in registers.
 void look_up_arguments(CodeContext*) {
@@ -87,7 +91,7 @@ void look_up_arguments(CodeContext*) {
 
 TEST(CodeCompiler, FindsArgumentsAndData) {
   on_each_processor([] {
-    CodeCompiler kernel;
+    LookUpKernel kernel;
     kernel.code_build(look_up_arguments);
     uint32_t results[9];
     run_checked(kernel, results, 9, 8, 7, 6, 5, 4, 3, 2, 1);
@@ -96,7 +100,7 @@ TEST(CodeCompiler, FindsArgumentsAndData) {
 }
 
 TEST(CodeCompiler, KeepsItsCodeWhenThePoolIsExhausted) {
-  CodeCompiler kernel;
+  LookUpKernel kernel;
   kernel.code_build(look_up_arguments);
   const auto build_endless = [&] {
     kernel.code_build(+[](CodeContext*) {
@@ -106,7 +110,7 @@ TEST(CodeCompiler, KeepsItsCodeWhenThePoolIsExhausted) {
   };
   EXPECT_FALSE(pool_guarded(build_endless));
   uint32_t results[9];
-  kernel.run(results, 0, 1, 2, 3, 4, 5, 6, 7, 8);
+  kernel(results, 0, 1, 2, 3, 4, 5, 6, 7, 8);
   EXPECT_EQ(108u, results[8]);
 
   kernel.code_build(+[](CodeContext*) {});

@@ -74,8 +74,8 @@ void code_split(code_reg a, code_reg b) {
 
 void code_split(code_quad a, code_quad b) {
   code_m128 difference;
-  vsub(I16, difference, a, b);
-  vadd(I16, a, a, b);
+  vqsub(S16, difference, a, b);
+  vqadd(S16, a, a, b);
   vmov(b, difference);
 }
 

@@ -21,7 +21,7 @@ void code_abs(code_reg x);                   // x = |x|
 void code_clip_abs(code_reg x, code_reg m);  // clamps x to -m..m
 void code_swap(code_reg a, code_reg b);
 
-// (a, b) = (a + b, a - b); quads on 16-bit elements.
+// (a, b) = (a + b, a - b); quads on signed 16-bit elements, saturated.
 void code_split(code_reg a, code_reg b);
 void code_split(code_quad a, code_quad b);
 

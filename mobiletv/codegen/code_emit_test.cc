@@ -52,7 +52,7 @@ void use_words(CodeContext*) {
 
 TEST(CodeEmit, CalculatesOnWords) {
   on_each_processor([] {
-    CodeCompiler kernel;
+    Kernel<void(uint8_t*)> kernel;
     kernel.code_build(use_words);
     for (uint32_t seed = 1; seed <= 20; ++seed) {
       TestBlock block(256, seed), expected(block);
@@ -102,7 +102,7 @@ void copy_sizes(CodeContext*) {
 
 TEST(CodeEmit, ReadsAndWritesSizes) {
   on_each_processor([] {
-    CodeCompiler kernel;
+    Kernel<void(uint8_t*)> kernel;
     kernel.code_build(copy_sizes);
     TestBlock block(256), expected(block);
     run_checked(kernel, block.data());
@@ -135,7 +135,7 @@ TEST(CodeEmit, TransposesAndSelectsQuads) {
   on_each_processor([] {
     if (!(code_cpu_caps & CPU_NEON)) return;
     for (int size : {1, 2}) {
-      CodeCompiler kernel;
+      Kernel<void(uint8_t*)> kernel;
       kernel.code_build(transpose, size);
       TestBlock block(256), expected(block);
       run_checked(kernel, block.data());
@@ -149,8 +149,8 @@ TEST(CodeEmit, TransposesAndSelectsQuads) {
       }
       for (int i = 0; i < 8; ++i) {
         const auto a = get<int16_t>(expected, 2 * i), b = get<int16_t>(expected, 16 + 2 * i);
-        put<int16_t>(expected, 128 + 2 * i, a + b);
-        put<int16_t>(expected, 144 + 2 * i, a - b);
+        put<int16_t>(expected, 128 + 2 * i, std::clamp(a + b, -32768, 32767));
+        put<int16_t>(expected, 144 + 2 * i, std::clamp(a - b, -32768, 32767));
         const auto c = get<int16_t>(expected, 48 + 2 * i), d = get<int16_t>(expected, 64 + 2 * i);
         const auto mask = get<int16_t>(expected, 80 + 2 * i);
         put<int16_t>(expected, 160 + 2 * i, (c & ~mask) | (d & mask));

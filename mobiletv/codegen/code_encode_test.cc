@@ -166,6 +166,7 @@ constexpr struct {
     {"vmul.i16 q9, q10, q3", 0xF25429D6, [] { vmul(I16, q9, q10, q3); }},
     {"vmla.i16 d18, d20, d7", 0xF2542987, [] { vmla(I16, q9.low(), q10.low(), q3.high()); }},
     {"vshl.i16 q9, q10, #3", 0xF2D32574, [] { vshl(I16, q9, q10, 3); }},
+    {"vqshl.s16 q9, q10, #3", 0xF2D32774, [] { vqshl(S16, q9, q10, 3); }},
     {"vshl.i32 d18, d20, #31", 0xF2FF2534, [] { vshl(I32, q9.low(), q10.low(), 31); }},
     {"vshr.u8 q9, q10, #8", 0xF3C82074, [] { vshr(U8, q9, q10, 8); }},
     {"vshr.s16 q9, q10, #1", 0xF2DF2074, [] { vshr(S16, q9, q10, 1); }},

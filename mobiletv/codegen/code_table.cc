@@ -145,6 +145,7 @@ constexpr CodeInfo inst_info_map[] = {
     {CODE_VMAX_U, "vmax.u", 0xF3000640, 0x0C100034, 0x1200},
     {CODE_VSLI, "vsli.i", 0xF3800550, 0x0C003073, 0x1204},
     {CODE_VSHL, "vshl.i", 0xF2800550, 0x0C003073, 0x1204},
+    {CODE_VQSHL_S, "vqshl.s", 0xF2800750, 0x0C003073, 0x1204},
     {CODE_VSHR_U, "vshr.u", 0xF3800050, 0x0C005074, 0x1204},
     {CODE_VRSHR_U, "vrshr.u", 0xF3800250, 0x0C005074, 0x1204},
     {CODE_VSHR_S, "vshr.s", 0xF2800050, 0x0C005074, 0x1204},

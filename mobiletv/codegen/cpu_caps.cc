@@ -53,10 +53,10 @@ struct CodeCpuDetect {
 
 // The bit if a kernel that needs the capability does what it should, else 0.
 uint32_t do_cpu_detect(uint32_t bit) {
-  CodeCompiler kernel;
+  Kernel<void(uint32_t*)> kernel;
   kernel.code_build(CodeCpuDetect::do_detect, bit);
   uint32_t word = kBefore;
-  kernel.run(&word);
+  kernel(&word);
   return word == kExpected ? bit : 0;
 }
 

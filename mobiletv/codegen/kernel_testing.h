@@ -107,8 +107,8 @@ __attribute__((naked, noinline)) inline void call_kernel(KernelCall*) {
 
 // Runs the kernel and checks that it kept the registers of its caller.
 template <typename... Arguments>
-void run_checked(const CodeCompiler& kernel, Arguments... arguments) {
-  static_assert(sizeof...(arguments) <= 12 && ((sizeof(Arguments) <= 4) && ...));
+void run_checked(const Kernel<void(Arguments...)>& kernel, std::type_identity_t<Arguments>... arguments) {
+  static_assert(sizeof...(arguments) <= 12);
   KernelCall call = {kernel.entry, {(uint32_t)arguments...}, {}, {}};
   for (uint32_t i = 0; i < 8; ++i) call.registers[i] = 0x40404040 + i;
   for (uint32_t i = 0; i < 16; ++i) call.doubles[i] = 0xD0D0D0D0 + i;

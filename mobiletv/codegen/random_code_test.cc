@@ -575,7 +575,7 @@ TEST(CodeCompiler, RandomKernelsDoWhatTheirListsSay) {
         RandomKernel(seed).write();
         Interpreter().run(*context, memory);
       };
-      CodeCompiler kernel;
+      Kernel<void(uint8_t*)> kernel;
       memcpy(block.data(), before.data(), block.size());
       kernel.code_build(+generate, seed, block.data());
       memcpy(interpreted.data(), block.data(), block.size());
