@@ -16,7 +16,7 @@
 //   CodecContext context;                       what the container says of the stream goes into its fields
 //   if (!avcodec_build(context, all_decoder))   the first packet has come: binds the first decoder that accepts
 //   avcodec_decode_frame(context, packet)       once for each packet; the output is in out_data and out_linesize
-//   context.decoder->codec_flush()              after a jump in the stream
+//   avcodec_flush(context)                      after a jump in the stream
 //
 // All of it happens on the player's loop thread. When the pool runs out, everything unwinds to the loop's tick.
 
@@ -32,7 +32,8 @@ class Decoder : public Object {
   virtual int codec_init() = 0;
 
   // Decodes the bytes of a packet. Returns how many it used, or a negative value on an error. Output goes into the
-  // context's out_data and out_linesize and stays valid until the next call. At least 8 zero bytes follow the data.
+  // context's out_data and out_linesize and stays valid until the next call. FFAVPacket::kPadding zero bytes follow the
+  // data.
   virtual int codec_frame(const uint8_t* data, int size) = 0;
 
   // Forgets everything decoded before, so that decoding can start again at a key frame.
@@ -55,11 +56,11 @@ class Encoder : public Object {
 template <typename Kind>
 struct AVCodecInfo {
   uint32_t codec_id;
-  Kind* (*create)();
+  std::unique_ptr<Kind> (*create)();
 };
-template <typename Codec>
-Codec* create_codec() {
-  return new Codec;
+template <typename Codec, typename Kind>
+std::unique_ptr<Kind> create_codec() {
+  return std::unique_ptr<Kind>(new Codec);
 }
 
 struct Ratio {
@@ -77,7 +78,6 @@ struct CodecContext {
   CodecContext() = default;
   CodecContext(const CodecContext&) = delete;
   CodecContext& operator=(const CodecContext&) = delete;
-  ~CodecContext();
 
   // ---- The stream, as its container describes it and the decoder corrects it
   CodecType codec_type = CODEC_TYPE_NONE;
@@ -127,17 +127,17 @@ struct CodecContext {
   int64_t audio_pts = NO_TIME;  // the last time that came with a packet of sound
   int audio_bytes = 0;          // decoded since
 
+  FramePool frames;
   std::unique_ptr<Decoder> decoder;  // null until one is bound
   std::unique_ptr<Encoder> encoder;
-  FramePool frames;
 
   // Makes the frame's picture the output. Its time is the packet's unless the decoder sets another.
   void set_output(const AVFrame2& frame);
   void set_extradata(const void* data, int size);
 };
 
-// Binds the first codec of the table that accepts the stream. False when none does, or when the picture is 4096 pixels
-// or more wide or high.
+// Binds the first codec of the table that accepts the stream. False when none does, or when the container gives a
+// picture size that set_picture_size refuses.
 bool avcodec_build(CodecContext& context, const AVCodecInfo<Decoder>* table);
 bool avcodec_build(CodecContext& context, const AVCodecInfo<Encoder>* table);
 
@@ -147,8 +147,9 @@ int avcodec_decode_frame(CodecContext& context, const FFAVPacket& packet);
 // Forgets what the decoder keeps of earlier packets.
 void avcodec_flush(CodecContext& context);
 
-// The checks that every decoder makes when a stream sets a new picture size: below 4096 in both directions, and a
-// picture that the pool can hold. Takes it over into the context, `lowres` included.
+// Takes over the picture size that a stream sets, `lowres` included. False, and nothing has changed, unless the picture
+// has 1 to 4095 pixels in both directions after that shift and fits into a frame of the context's pixel format. Every
+// decoder of pictures asks here.
 bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_height);
 
 // Cuts a stream into frames. Gets all bytes that are buffered. Returns the end of the first frame, a position behind

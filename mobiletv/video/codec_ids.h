@@ -24,7 +24,27 @@ enum CodecId : uint32_t {
   CODEC_RV30 = 72,
   CODEC_RV40 = 73,
 
-  CODEC_PCM = 0x10000,  // the first of the PCM forms, see mobiletv/audio
+  // PCM: signed, unsigned or float, bits, byte order
+  CODEC_PCM_S16LE = 0x10000,
+  CODEC_PCM_S16BE,
+  CODEC_PCM_U16LE,
+  CODEC_PCM_U16BE,
+  CODEC_PCM_S8,
+  CODEC_PCM_U8,
+  CODEC_PCM_MULAW,
+  CODEC_PCM_ALAW,
+  CODEC_PCM_S32LE,
+  CODEC_PCM_S32BE,
+  CODEC_PCM_U32LE,
+  CODEC_PCM_U32BE,
+  CODEC_PCM_S24LE,
+  CODEC_PCM_S24BE,
+  CODEC_PCM_U24LE,
+  CODEC_PCM_U24BE,
+  CODEC_PCM_S24DAUD,  // of digital cinema
+  CODEC_PCM_F32BE = 0x10014,
+  CODEC_PCM_F32LE,
+
   CODEC_AMR_NB = 0x12000,
   CODEC_MP2 = 0x15000,
   CODEC_MP3 = 0x15001,

@@ -13,6 +13,7 @@ struct AVFrame2 {
   uint8_t* planes[4] = {};
   int linesize = 0;
   PoolPtr<uint8_t> block;  // the pixels, where the frame owns them
+  int block_size = 0;
 };
 
 // The frames that a stream's decoder works with. A frame that is given back keeps its buffer for the next user.
@@ -26,13 +27,18 @@ struct FramePool {
 // neutral, everything else 0. Rows begin at multiples of 16 bytes.
 void avcodec_alloc_buffer(AVFrame2* frame, PixelFormat2 format, int width, int height, int edge_x, int edge_y);
 
-// Takes a frame of the context's size and pixel format from its pool. The frame that is filled doesn't own its pixels.
-// Below 0 when all are in use.
+// Takes a frame of the context's present size and pixel format from its pool. The frame that is filled doesn't own its
+// pixels, which are those of its last user. Below 0 when all are in use.
 int avcodec_get_frame(CodecContext& context, AVFrame2* frame);
 // Gives the frame back, if it is one of the pool's, and clears its planes.
 void avcodec_release_frame(CodecContext& context, AVFrame2* frame);
-// Frees all buffers: before pictures of another size or format.
+// Takes back all frames and frees their buffers, as when pictures get another size.
 void avcodec_free_frames(CodecContext& context);
 
-// The places of the other planes in a picture that lies in memory in one piece, from planes[0] on.
+// In a pixel format: V lies before U.
+constexpr uint32_t PIX_SWAPPED_CHROMA = 0x10;
+
+// The places of the other planes in a picture that lies in memory in one piece, from planes[0] on; and the bytes that
+// it takes there.
 void fill_planar(PixelFormat2 format, uint8_t** planes, int linesize, int height);
+int64_t planar_size(PixelFormat2 format, int linesize, int height);

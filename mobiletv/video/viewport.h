@@ -1,0 +1,20 @@
+#pragma once
+
+#include "mobiletv/video/codec_context.h"
+
+// A rectangle of the display; right and bottom lie just outside.
+struct Rect_zorv {
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+};
+
+// Options of the player (av_flags) on how pictures fill the display.
+constexpr uint32_t AV_FLAG_ENLARGE = 2;      // beyond the picture's own size
+constexpr uint32_t AV_FLAG_KEEP_ASPECT = 4;  // and centre the picture; else it fills the rectangle
+
+constexpr int VIEWPORT_TURNED = 1;  // mode: the picture is shown turned by a quarter
+
+// Fits the context's picture into the rectangle. Positions become multiples of 2^shift.
+void avcodec_align_viewport(const CodecContext& context, Rect_zorv* rectangle, int mode, int shift);
