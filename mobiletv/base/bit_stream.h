@@ -5,11 +5,17 @@
 
 #include "mobiletv/base/byte_out_stream.h"
 
-// Reads bits from memory, most significant first. Beyond the end of the data all bits are 0.
-class BitInStream {
+enum BitOrder {
+  MSB_FIRST,  // what the formats of video and audio have
+  LSB_FIRST,  // deflate, GIF, fax pages
+};
+
+// Reads bits from memory. Beyond the end of the data all bits are 0.
+template <BitOrder kOrder>
+class BitReader {
  public:
-  BitInStream() = default;
-  BitInStream(const void* data, int size) : data_(static_cast<const uint8_t*>(data)), size_(size < 0 ? 0 : size) {}
+  BitReader() = default;
+  BitReader(const void* data, int size) : data_(static_cast<const uint8_t*>(data)), size_(size < 0 ? 0 : size) {}
 
   // The next `count` bits, 0 to 25.
   uint32_t get_bits(int count) {
@@ -17,7 +23,10 @@ class BitInStream {
     position_ += count;
     return bits;
   }
-  uint32_t show_bits(int count) const { return window() << (position_ & 7) >> 1 >> (31 - count); }
+  uint32_t show_bits(int count) const {
+    if constexpr (kOrder == LSB_FIRST) return window() >> (position_ & 7) & ((1u << count) - 1);
+    return __builtin_bswap32(window()) << (position_ & 7) >> 1 >> (31 - count);
+  }
   void skip_bits(int count) { position_ += count; }
 
   // In bits from the start. What is left is negative once more was read than there is.
@@ -29,16 +38,15 @@ class BitInStream {
   int size() const { return size_; }  // in bytes
 
  private:
-  // The four bytes from the one that holds the next bit.
+  // The four bytes from the one that holds the next bit, the first in the low bits.
   uint32_t window() const {
     const uint32_t byte = position_ / 8;
-    if (byte + 4 <= size_) {
-      uint32_t word;
-      memcpy(&word, data_ + byte, 4);
-      return __builtin_bswap32(word);
-    }
     uint32_t word = 0;
-    for (uint32_t i = byte; i < size_; ++i) word |= uint32_t{data_[i]} << (24 - 8 * (i - byte));
+    if (byte + 4 <= size_) {
+      memcpy(&word, data_ + byte, 4);
+    } else {
+      for (uint32_t i = byte; i < size_; ++i) word |= uint32_t{data_[i]} << (8 * (i - byte));
+    }
     return word;
   }
 
@@ -46,6 +54,8 @@ class BitInStream {
   uint32_t size_ = 0;
   uint32_t position_ = 0;
 };
+using BitInStream = BitReader<MSB_FIRST>;
+using LsbBitInStream = BitReader<LSB_FIRST>;
 
 // Reads a picture's width or height as RealVideo 4 writes it: one of the common values in `table`, or a sum of bytes.
 int get_dimension(BitInStream& bits, const int32_t* table);

@@ -4,6 +4,7 @@
 #include <random>
 #include <vector>
 
+#include "mobiletv/base/algorithm_builder.h"
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/vlc.h"
 
@@ -61,17 +62,17 @@ std::vector<uint8_t> random_code(int longest, std::mt19937& random) {
   return lengths;
 }
 
-template <int kLongest>
+// Codes that are read least significant bit first lie in the same bits, each byte reversed.
+template <int kLongest, BitOrder kOrder = MSB_FIRST>
 void encode_and_decode() {
   std::mt19937 random(kLongest);
-  VLCDecoder<kLongest> decoder;
+  VLCDecoder<kLongest, kOrder> decoder;
   VLCEncoder encoder;
-  void* owner = pool_alloc(nullptr, 0);
   for (int round = 0; round < 20; ++round) {
     const std::vector<uint8_t> lengths = random_code(kLongest, random);
     const PoolPtr<int32_t> nodes = vlc_fill_blen(lengths.data());
-    decoder.init_vlc2(owner, nodes.get(), vlc_read_node<int32_t>::p);
-    encoder.init_vlc2(owner, nodes.get(), vlc_read_node<int32_t>::p);
+    decoder.init_vlc2(nodes.get(), vlc_read_node<int32_t>::p);
+    encoder.init_vlc2(nodes.get(), vlc_read_node<int32_t>::p);
     uint8_t bytes[10000];
     BitOutStream out(bytes, sizeof bytes);
     std::vector<int> symbols;
@@ -83,11 +84,15 @@ void encode_and_decode() {
       symbols.push_back(symbol);
     }
     out.flush_bits();
-    BitInStream in(bytes, out.position());
+    if (kOrder == LSB_FIRST) {
+      for (uint8_t& byte : bytes) byte = algorithm_builder.reverse[byte];
+    }
+    BitReader<kOrder> in(bytes, out.position());
+    VLCDecoder<kLongest, kOrder> moved = std::move(decoder);
+    std::swap(decoder, moved);
     for (int symbol : symbols) ASSERT_EQ(decoder.get_vlc_code(in), symbol);
     ASSERT_LT(in.bits_left(), 8);
   }
-  pool_destroy(owner);
 }
 
 TEST(VLCTest, DecodesWhatItEncodes) {
@@ -95,17 +100,20 @@ TEST(VLCTest, DecodesWhatItEncodes) {
   encode_and_decode<11>();
   encode_and_decode<16>();
   encode_and_decode<22>();
+  encode_and_decode<7, LSB_FIRST>();
+  encode_and_decode<13, LSB_FIRST>();
+  encode_and_decode<22, LSB_FIRST>();
 }
 
 TEST(VLCTest, CodesAreCanonicalAndInvalidOnesTakeOneBit) {
   const uint8_t kComplete[] = {1, 2, 3, 3}, kIncomplete[] = {2, 2, 2, 32};
   VLCEncoder encoder;
-  encoder.init_vlc2(nullptr, vlc_fill_blen(kComplete).get(), vlc_read_node<int32_t>::p);
+  encoder.init_vlc2(vlc_fill_blen(kComplete).get(), vlc_read_node<int32_t>::p);
   const uint32_t kCodes[] = {0 << 5 | 1, 2 << 5 | 2, 6 << 5 | 3, 7 << 5 | 3};
   for (int i = 0; i < 4; ++i) EXPECT_EQ(encoder[i], kCodes[i]);
 
   VLCDecoder<7> decoder;
-  decoder.init_vlc2(nullptr, vlc_fill_blen(kIncomplete).get(), vlc_read_node<int32_t>::p);
+  decoder.init_vlc2(vlc_fill_blen(kIncomplete).get(), vlc_read_node<int32_t>::p);
   BitInStream in("\xB0", 1);  // 10 11 0000
   EXPECT_EQ(decoder.get_vlc_code(in), 2);
   EXPECT_EQ(decoder.get_vlc_code(in), -1);
@@ -123,9 +131,8 @@ TEST(RLTableTest, AddsSignsAndEscapes) {
                   {ESCAPE_0_10_11, {code(0, 1), code(0, 1), code(0, -1), 0}},
                   {ESCAPE_00_01_1, {0, code(0, -1), code(0, 1), code(0, 1)}}};
   for (const auto& [escape, escapes] : kEscapes) {
-    void* owner = pool_alloc(nullptr, 0);
-    RLTable2<VLCDecoder<16, 0>> table;
-    table.init_rl(owner, kNodes, 4, escape);
+    RLTable2<VLCDecoder<16>> table;
+    table.init_rl(kNodes, 4, escape);
     const auto decode = [&](uint8_t bits) {
       BitInStream in(&bits, 1);
       return table.get_vlc_code(in);
@@ -138,7 +145,6 @@ TEST(RLTableTest, AddsSignsAndEscapes) {
     EXPECT_EQ(table.max_level(2, 1), 3);
     EXPECT_EQ(table.max_run(-3, 1), 2);
     EXPECT_EQ(table.max_run(3, 0), 0);
-    pool_destroy(owner);
   }
 }
 

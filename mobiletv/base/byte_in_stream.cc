@@ -110,10 +110,8 @@ uint32_t ByteInStream::get_char(int character_set) {
       return get_byte();
     case CS_SHIFT_JIS:
     case CS_GBK:
-    case CS_BIG5: {
-      const uint32_t lead = get_byte();
-      return lead < 0x80 ? lead : get_cs_table(character_set)->to_unicode[lead << 8 | get_byte()];
-    }
+    case CS_BIG5:
+      return get_double_byte_char(character_set);
     case CS_ISO_8859_5: {
       const uint32_t byte = get_byte();
       return byte < 0x80 ? byte : byte + 0x360;
@@ -121,6 +119,17 @@ uint32_t ByteInStream::get_char(int character_set) {
     default:
       return decode_utf8(get_byte(), [this] { return get_byte(); });
   }
+}
+
+uint32_t ByteInStream::get_double_byte_char(int character_set) {
+  const uint32_t lead = get_byte();
+  if (lead < 0x80) return lead;
+  if (character_set == CS_SHIFT_JIS && lead >= 0xA1 && lead <= 0xDF) return 0xFF61 + lead - 0xA1;  // katakana
+  const uint32_t trail = get_byte();
+  const uint32_t character = get_cs_table(character_set)->to_unicode[lead << 8 | trail];
+  if (character != 0) return character;
+  if (trail < 0x80 && !ended_) --current_;  // the lead byte is damaged, not what follows it
+  return 0xFFFD;
 }
 
 void ByteInStream::get_str(String* text, int count, int character_set) {
@@ -152,6 +161,12 @@ bool ByteInStream::refill() {
   set_window(start_, count);
   position_ += count;
   return true;
+}
+
+int MemInStream::read_packet() {
+  if (position_ < 0 || position_ >= size_) return 0;
+  start_ = memory_ + position_;
+  return size_ - position_;
 }
 
 int FileInStream::open_file(Stringr path) {

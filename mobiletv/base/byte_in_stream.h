@@ -34,8 +34,8 @@ class ByteInStream : public Object {
   uint32_t get_be32();
   int get_bytes(void* destination, int count);  // the number of bytes copied
 
-  // A position inside the buffer is always reached. Beyond it, streams over memory and inflating ones only change what
-  // position() says.
+  // Any position may be sought; behind the end there is nothing to read. Only inflating streams cannot go beyond their
+  // buffer: there, a seek merely changes what position() says.
   void seek(int64_t position);
   int64_t position() const { return position_ - (end_ - current_); }
   int64_t size() const { return size_; }  // 2^31 - 1 when the source has no size
@@ -46,7 +46,7 @@ class ByteInStream : public Object {
   // CS_GBK or CS_BIG5 when most pairs of high bytes within the next `count` bytes look so, else 0. Stays where it is.
   int guess_cs(int count);
 
-  // The next character.
+  // The next character. Codes of a double-byte set that stand for none give U+FFFD.
   uint32_t get_char(int character_set);
   // Reads a text field of `count` bytes, up to its first 0 character, and goes to the end of the field in any case.
   void get_str(String* text, int count, int character_set);
@@ -68,15 +68,22 @@ class ByteInStream : public Object {
 
  private:
   bool refill();
+  uint32_t get_double_byte_char(int character_set);
 };
 
 // Reads memory of the caller.
 class MemInStream : public ByteInStream {
  public:
-  MemInStream(const void* memory, int size) {
-    set_window(static_cast<const uint8_t*>(memory), size);
+  MemInStream(const void* memory, int size) : memory_(static_cast<const uint8_t*>(memory)) {
+    set_window(memory_, size);
     position_ = size_ = size;
   }
+
+ protected:
+  int read_packet() override;
+
+ private:
+  const uint8_t* memory_;
 };
 
 class FileInStream : public ByteInStream {
@@ -93,5 +100,6 @@ class FileInStream : public ByteInStream {
 
  private:
   int descriptor_ = -1;
-  uint8_t buffer_[32768];
+  uint8_t buffer_[32768 - 512];  // with all else it fills a pool block
 };
+static_assert(sizeof(FileInStream) <= pool_capacity(15));

@@ -44,12 +44,18 @@ void ByteOutStream::flush() {
   flushed_ += pending;
   current_ = start_;
   end_ = start_ + std::max(room, 0);
-  if (room <= 0) failed_ = true;
+  if (room < 0) failed_ = true;
 }
 
 void ByteOutStream::seek(int64_t position) {
   flush();
-  flushed_ = write_seek(position);
+  const int64_t reached = write_seek(position);
+  if (reached < 0) {
+    failed_ = true;
+    return;
+  }
+  flushed_ = reached;
+  end_ = start_;  // the next byte asks for room there
 }
 
 void ByteOutStream::restart(uint8_t* start, int size) {
@@ -62,17 +68,38 @@ void ByteOutStream::restart(uint8_t* start, int size) {
 
 bool ByteOutStream::make_room() {
   flush();
+  if (current_ == end_) failed_ = true;
   return current_ < end_;
 }
 
-int DynaOutStream::write_packet() {
-  const int64_t written = position();
-  void* larger = pool_realloc(nullptr, block_.get(), (written + 2) * 2);
-  block_.release();
-  block_.reset(static_cast<uint8_t*>(larger));
-  start_ = block_.get() + written;
-  return written + 4;
+void MemOutStream::reset(void* memory, int size) {
+  memory_ = static_cast<uint8_t*>(memory);
+  size_ = size;
+  restart(memory_, size);
 }
+
+int MemOutStream::write_packet() {
+  const int written = position();
+  start_ = memory_ + written;
+  return size_ - written;
+}
+
+int64_t MemOutStream::write_seek(int64_t position) { return position <= size_ ? position : -1; }
+
+int DynaOutStream::write_packet() {
+  const int written = position();
+  size_ = size();
+  if (written >= capacity_) {
+    const int larger = (written + 2) * 2;
+    pool_resize(&block_, larger);
+    capacity_ = larger;
+  }
+  start_ = block_.get() + written;
+  return capacity_ - written;
+}
+
+// No further than to the end of the data, where writing appends.
+int64_t DynaOutStream::write_seek(int64_t position) { return position <= size_ ? position : -1; }
 
 int FileOutStream::create_file(Stringr path, int mode) {
   close_file();
@@ -99,7 +126,7 @@ int FileOutStream::write_packet() {
   }
   const bool complete = start_ == current_;
   start_ = buffer_;
-  return complete ? sizeof buffer_ : 0;
+  return complete ? sizeof buffer_ : -1;
 }
 
 int64_t FileOutStream::write_seek(int64_t position) { return lseek(descriptor_, position, SEEK_SET); }

@@ -26,17 +26,19 @@ class ByteOutStream : public Object {
 
   // Hands the buffered bytes over now.
   void flush();
-  // Goes on writing at another place of the file.
+  // Goes on writing at another place, over what stands there. A place that cannot be reached sets failed() and changes
+  // nothing else. Flush pending bits first.
   void seek(int64_t position);
 
   int64_t position() const { return flushed_ + (current_ - start_); }
   bool failed() const { return failed_; }
 
  protected:
-  // Takes the bytes from start_ to current_, sets start_ to where writing goes on and returns the room there; 0 when
-  // there is none.
-  virtual int write_packet() { return 0; }
-  virtual int64_t write_seek(int64_t position) { return position; }
+  // Takes the bytes from start_ to current_, sets start_ to where the byte of position() will go and returns the room
+  // there: 0 when there is none, negative when bytes were lost.
+  virtual int write_packet() = 0;
+  // Moves the sink and returns its new position; negative when it cannot go there.
+  virtual int64_t write_seek(int64_t) { return -1; }
 
   // Begins anew in the given memory.
   void restart(uint8_t* start, int size);
@@ -59,20 +61,32 @@ class MemOutStream : public ByteOutStream {
  public:
   MemOutStream() = default;
   MemOutStream(void* memory, int size) { reset(memory, size); }
-  void reset(void* memory, int size) { restart(static_cast<uint8_t*>(memory), size); }
+  void reset(void* memory, int size);
+
+ protected:
+  int write_packet() override;
+  int64_t write_seek(int64_t position) override;
+
+ private:
+  uint8_t* memory_ = nullptr;
+  int size_ = 0;
 };
 
 // Writes into one pool block that grows.
 class DynaOutStream : public ByteOutStream {
  public:
+  // What was written, up to the furthest byte.
   const uint8_t* data() const { return block_.get(); }
-  int size() const { return position(); }
+  int size() const { return position() > size_ ? position() : size_; }
 
  protected:
   int write_packet() override;
+  int64_t write_seek(int64_t position) override;
 
  private:
   PoolPtr<uint8_t> block_;
+  int capacity_ = 0;
+  int size_ = 0;  // as of the latest packet
 };
 
 // Writes to a file. Without one, bytes are dropped.
@@ -92,5 +106,6 @@ class FileOutStream : public ByteOutStream {
 
  private:
   int descriptor_ = -1;
-  uint8_t buffer_[32768];
+  uint8_t buffer_[32768 - 512];  // with all else it fills a pool block
 };
+static_assert(sizeof(FileOutStream) <= pool_capacity(15));

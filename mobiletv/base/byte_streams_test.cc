@@ -34,6 +34,10 @@ TEST(ByteInStreamTest, ReadsTextInEveryCharacterSet) {
       {CS_SHIFT_JIS, "NHK\x93\xFA\x96\x7B", u"NHK\u65E5\u672C"},
       {CS_GBK, "\xD6\xD0\xCE\xC4", u"\u4E2D\u6587"},
       {CS_BIG5, "\xA4\xA4\xA4\xE5!", u"\u4E2D\u6587!"},
+      // Katakana of one byte; codes that stand for nothing, before a letter and before a pair.
+      {CS_SHIFT_JIS, "\xA1\xDF\x93\xFA\x81 \xFF\xFF\x96\x7B", u"\uFF61\uFF9F\u65E5\uFFFD \uFFFD\u672C"},
+      {CS_GBK, "\x81 \xFF\xFF\xD6\xD0", u"\uFFFD \uFFFD\u4E2D"},
+      {CS_BIG5, "\xA4 \xFF\xFF\xA4\xA4\xA4", u"\uFFFD \uFFFD\u4E2D\uFFFD"},
   };
   for (const auto& [character_set, bytes, text] : kTexts) {
     // A 0 character ends the text, but not the field.
@@ -145,6 +149,40 @@ TEST(FileStreamTest, ReachesBeyondTwoGigabytesAndReportsAFullDisk) {
   EXPECT_EQ(out.close_file(), -1);
 }
 
+TEST(MemoryStreamsTest, GoOnWhereTheyAreSought) {
+  MemInStream in("abcdef", 6);
+  String text;
+  in.get_str(&text, 1000, CS_UTF8);  // a damaged length
+  EXPECT_EQ(in.position(), 1000);
+  EXPECT_EQ(in.get_byte(), 0);
+  EXPECT_TRUE(in.ended());
+  for (int position : {4, 0, 5}) {
+    in.seek(position);
+    EXPECT_EQ(in.get_byte(), "abcdef"[position]);
+  }
+
+  DynaOutStream grown;
+  char memory[7] = {};
+  MemOutStream fixed(memory, 6);
+  for (ByteOutStream* out : std::initializer_list<ByteOutStream*>{&grown, &fixed}) {
+    out->put_bytes("size56", 6);
+    out->seek(0);
+    out->put_bytes("00", 2);
+    out->flush();
+    out->put_bytes("07", 2);
+    EXPECT_EQ(out->position(), 4);
+    EXPECT_FALSE(out->failed());
+    out->seek(7);
+    EXPECT_TRUE(out->failed());
+    EXPECT_EQ(out->position(), 4);
+  }
+  EXPECT_EQ(std::string(reinterpret_cast<const char*>(grown.data()), grown.size()), "000756");
+  EXPECT_STREQ(memory, "000756");
+  grown.seek(6);
+  grown.put_byte('!');
+  EXPECT_EQ(grown.size(), 7);
+}
+
 TEST(MemoryStreamsTest, GrowOrFail) {
   DynaOutStream grown;
   std::string expected;
@@ -157,6 +195,7 @@ TEST(MemoryStreamsTest, GrowOrFail) {
   char memory[] = "....!";
   MemOutStream fixed(memory, 4);
   EXPECT_EQ(fixed.put_bytes("abc", 3), 3);
+  fixed.flush();
   EXPECT_FALSE(fixed.failed());
   EXPECT_EQ(fixed.put_bytes("def", 3), 1);
   EXPECT_TRUE(fixed.failed());

@@ -1,7 +1,5 @@
 #include "mobiletv/base/code_pages.h"
 
-#include <memory>
-
 #include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/base/code_pages/packed_code_page.h"
 #include "mobiletv/base/zlib_in_stream.h"
@@ -9,7 +7,7 @@
 namespace {
 
 const CodePage* unpack(const PackedCodePage& packed, CodePage* page) {
-  const std::unique_ptr<ZlibInStream> stream(new ZlibInStream(packed.data, packed.size));
+  const ObjectPtr<ZlibInStream> stream(new ZlibInStream(packed.data, packed.size));
   uint16_t unit = 0;
   for (int code = 0; code < 65536; ++code) {
     unit += stream->get_le16();

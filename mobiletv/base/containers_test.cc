@@ -36,14 +36,13 @@ TEST(StringMapTest, StaysSortedAndBalanced) {
     checked_height(map.root());
     using Pairs = std::vector<std::pair<std::u16string, int>>;
     Pairs visited;
-    SetBase::traverse_lnr(
-        map.root(),
-        [](TreeNode* node, void* to) {
-          auto* entry = static_cast<StringMap::Node*>(node);
-          static_cast<Pairs*>(to)->emplace_back(entry->key.units(), atoi_t(entry->value.units()));
-        },
-        &visited);
+    map.for_each([&](Stringr key, Stringr value) { visited.emplace_back(key.units(), atoi_t(value.units())); });
     EXPECT_TRUE(visited == Pairs(expected.begin(), expected.end()));
+    for (int key = 0; key < 2 * size; ++key) {
+      const String* value = map.find(String() + key);
+      const auto found = expected.find((String() + key).units());
+      ASSERT_EQ(value ? atoi_t(value->units()) : -1, found == expected.end() ? -1 : found->second);
+    }
   }
 }
 

@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr char kTag[] = "MERODAX_API";
 constexpr int kPort = 16557, kLargestDatagram = 1400;
 
 // Room for an object that is built in its turn and stays when the process exits.
@@ -55,21 +56,33 @@ DebugLog::DebugLog() {
   send_to(address);
 }
 
-void DebugLog::put_str(const char16_t* units, int count) {
+void DebugLog::put_str(const char16_t* units, int count) { put_units(units, count); }
+
+template <typename Unit>
+void DebugLog::put_units(const Unit* units, int count) {
   std::lock_guard<std::mutex> lock(mutex_);
-  for (int i = 0; i < count; ++i) {
-    current_line_.append(units[i]);
-    if (units[i] == '\n') end_line();
-  }
+  for (int i = 0; i < count; ++i) put_unit(units[i]);
 }
 
-void DebugLog::end_line() {
-  // Should the pool run out on the way, the next line still begins anew.
+void DebugLog::put_unit(char16_t unit) {
+  if (!line_lost_) {
+    line_lost_ = !pool_guarded([&] {
+      current_line_.append(unit);
+      if (unit == '\n') send_line();
+    });
+  }
+  if (unit != '\n') return;
+  if (line_lost_) __android_log_write(ANDROID_LOG_DEBUG, kTag, "a line was lost: memory exhausted\n");
+  line_lost_ = false;
+  current_line_ = String();
+}
+
+void DebugLog::send_line() {
   String line = std::move(current_line_);
   cut_credentials(&line);
   const PoolPtr<char> utf8 = line.utf8();
   const int size = strlen(utf8.get());
-  __android_log_write(ANDROID_LOG_DEBUG, "MERODAX_API", utf8.get());
+  __android_log_write(ANDROID_LOG_DEBUG, kTag, utf8.get());
   file_.put_bytes(utf8.get(), size);
   file_.flush();
   for (int sent = 0; socket_ >= 0 && sent < size; sent += kLargestDatagram) {
@@ -80,10 +93,8 @@ void DebugLog::end_line() {
 }
 
 DebugLog& DebugLog::operator<<(const char* text) {
-  String units;
-  const int length = strlen(text);
-  std::copy_n(reinterpret_cast<const uint8_t*>(text), length, units.reserve(length));
-  return *this << units;
+  put_units(reinterpret_cast<const uint8_t*>(text), strlen(text));
+  return *this;
 }
 
 DebugLog& DebugLog::operator<<(Stringr text) {
@@ -91,14 +102,12 @@ DebugLog& DebugLog::operator<<(Stringr text) {
   return *this;
 }
 
-DebugLog& DebugLog::operator<<(int number) { return *this << static_cast<long long>(number); }
-
-DebugLog& DebugLog::operator<<(long long number) {
-  char16_t text[21] = {u'-'};
-  const int sign = number < 0;
-  put_str(text, sign + String::print_uint64(text + sign, number < 0 ? 0ull - number : number));
+DebugLog& DebugLog::operator<<(char16_t character) {
+  put_char(character);
   return *this;
 }
+
+DebugLog& DebugLog::operator<<(char character) { return *this << char16_t{static_cast<uint8_t>(character)}; }
 
 DebugLog& DebugLog::operator<<(const void* address) {
   char16_t digits[8];

@@ -14,7 +14,7 @@
 // threads, to the handset's log, to the file debug_log.txt in the data directory and, as datagrams, to the local
 // network. Callers end their lines with "\r\n". Names and passwords in addresses ("rtsp://name:password@host") are cut
 // out first. Any thread may write; two that write one line at the same time mix their texts. Nothing here reports an
-// error.
+// error or throws; when the pool is too full for a line, only that a line was lost reaches the handset's log.
 class DebugLog {
  public:
   DebugLog();
@@ -27,9 +27,16 @@ class DebugLog {
 
   DebugLog& operator<<(const char* text);  // each byte is one character
   DebugLog& operator<<(Stringr text);
-  DebugLog& operator<<(int number);
-  DebugLog& operator<<(long long number);
+  DebugLog& operator<<(char16_t character);
+  DebugLog& operator<<(char character);
   DebugLog& operator<<(const void* address);  // eight hexadecimal digits
+
+  template <Number T>
+  DebugLog& operator<<(T number) {
+    char16_t digits[String::kLongestNumber];
+    put_str(digits, String::print_number(digits, number));
+    return *this;
+  }
 
   // The colour of the lines that end from now on, 0xRRGGBB. Set kWhite again after a message of another colour.
   static constexpr uint32_t kWhite = 0xFFFFFF, kGrey = 0x808080, kYellow = 0xFFFF00, kGreen = 0xC000;
@@ -49,7 +56,10 @@ class DebugLog {
   Line line(int number);
 
  private:
-  void end_line();  // under the mutex
+  template <typename Unit>
+  void put_units(const Unit* units, int count);
+  void put_unit(char16_t unit);  // under the mutex, as the next one
+  void send_line();
 
   std::mutex mutex_;
   FileOutStream file_;
@@ -58,6 +68,7 @@ class DebugLog {
   std::atomic<uint32_t> colour_ = kWhite;
   int line_count_ = 0;
   String current_line_;
+  bool line_lost_ = false;    // no room for all of the current line
   Line history_[kKeptLines];  // line n is entry n mod kKeptLines
 };
 

@@ -51,9 +51,11 @@ TEST_F(DebugLogTest, SendsWholeLinesToAllThreePlaces) {
   ASSERT_EQ(stat(handset_.Path("/sdcard/debug_log.txt").c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0600u);
   *log_ << "100%s caf\xE9 " << u"\u4E2D"_s << -7 << " " << INT64_MIN << " " << reinterpret_cast<const void*>(0x1A2B);
+  *log_ << '/' << uint32_t{3000000000} << u'/' << sizeof(int) << '/' << UINT64_MAX;
   EXPECT_TRUE(datagrams().empty());
   *log_ << "\r\nnext";
-  const std::string line = "100%s caf\xC3\xA9 \xE4\xB8\xAD-7 -9223372036854775808 00001A2B\r\n";
+  const std::string line =
+      "100%s caf\xC3\xA9 \xE4\xB8\xAD-7 -9223372036854775808 00001A2B/3000000000/4/18446744073709551615\r\n";
   EXPECT_EQ(handset_.Read("/sdcard/debug_log.txt"), line);
   EXPECT_THAT(datagrams(), testing::ElementsAre(line));
   const auto lines = platform::TakeLogLines();
@@ -69,6 +71,21 @@ TEST_F(DebugLogTest, SendsWholeLinesToAllThreePlaces) {
   std::vector<size_t> sizes;
   for (const std::string& datagram : datagrams()) sizes.push_back(datagram.size());
   EXPECT_THAT(sizes, testing::ElementsAre(1400, 1400, 200));
+}
+
+TEST_F(DebugLogTest, LosesOnlyLinesWhenThePoolIsFull) {
+  void* const hoard = pool_alloc(nullptr, 0);
+  for (uint32_t size = 1 << 24; size > 0; size /= 2) {
+    while (pool_guarded([&] { pool_alloc(hoard, size); })) {
+    }
+  }
+  *log_ << "memory exhausted"
+        << "\r\n";
+  pool_destroy(hoard);
+  *log_ << "memory is back\r\n";
+  EXPECT_THAT(datagrams(), testing::ElementsAre("memory is back\r\n"));
+  const auto lines = platform::TakeLogLines();
+  EXPECT_EQ(lines.at(lines.size() - 2).text, "a line was lost: memory exhausted\n");
 }
 
 TEST_F(DebugLogTest, CutsOutCredentials) {

@@ -153,7 +153,5 @@ void LanguageTable::fill_body(Syntax* syntax, int state, const Item& item) {
 }
 
 void LanguageTable::grow(int state_count) {
-  void* larger = pool_realloc(nullptr, entries_.get(), uint64_t{kColumns} * state_count * sizeof(uint32_t));
-  entries_.release();
-  entries_.reset(static_cast<uint32_t*>(larger));
+  pool_resize(&entries_, uint64_t{kColumns} * state_count * sizeof(uint32_t));
 }

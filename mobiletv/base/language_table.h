@@ -23,7 +23,7 @@ class LanguageTable {
   // Without words, strings and comments: a text is blanks (id 2) and these tokens (3, 4, ...).
   explicit LanguageTable(const StringList& tokens);
 
-  uint32_t entry(int state, int column) const { return entries_.get()[state * kColumns + column]; }
+  uint32_t entry(int state, int column) const { return entries_[state * kColumns + column]; }
 
   static int column_of(char16_t character) { return character == 0 ? '\n' : character < kColumns ? character : ' '; }
 
@@ -51,7 +51,7 @@ class LanguageTable {
   void fill_state(Syntax* syntax, int state, const Item* first, const Item* end, int depth);
   void fill_body(Syntax* syntax, int state, const Item& item);
 
-  uint32_t& at(int state, int column) { return entries_.get()[state * kColumns + column]; }
+  uint32_t& at(int state, int column) { return entries_[state * kColumns + column]; }
   void grow(int state_count);
 
   PoolPtr<uint32_t> entries_;

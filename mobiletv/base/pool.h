@@ -1,9 +1,10 @@
 #pragma once
 
+#include <stddef.h>
 #include <stdint.h>
 
-#include <memory>
 #include <new>
+#include <type_traits>
 #include <utility>
 
 // The memory of the player: strings, buffers, decoder states, widgets and generated machine code lie in one arena of
@@ -57,6 +58,8 @@ class PoolGuard {
   PoolGuard(const PoolGuard&) = delete;
   PoolGuard& operator=(const PoolGuard&) = delete;
 
+  void caught();  // to be called when PoolExhausted has arrived
+
  private:
   bool outer_;
 };
@@ -69,16 +72,79 @@ bool pool_guarded(Work work) {
     work();
     return true;
   } catch (const PoolExhausted&) {
+    guard.caught();
     return false;
   }
 }
 
-// A block of plain bytes with one owner.
+// PoolExhausted cannot pass through a C library: thrown out of one of its callbacks it ends the process. So a callback
+// does its work in pool_callback, which remembers the exhaustion for this thread, and whoever called the library asks
+// pool_rethrow right afterwards, which throws it again:
+//
+//   int get_buffer(AVCodecContext* codec, AVFrame* frame, int flags) {
+//     int result = AVERROR(ENOMEM);
+//     pool_callback([&] { result = take_picture(codec, frame); });
+//     return result;
+//   }
+//   ...
+//   const int result = avcodec_send_packet(codec, packet);
+//   pool_rethrow();
+//
+// A callback that only logs needs neither: the debug log never throws. On a thread of the library itself, where nobody
+// asks, the library learns of the failure by the callback's result alone.
+void pool_rethrow();
+void pool_remember();  // for pool_callback
+
+// Runs the work. False when the pool ran out before its end.
+template <typename Work>
+bool pool_callback(Work work) {
+  const bool complete = pool_guarded(work);
+  if (!complete) pool_remember();
+  return complete;
+}
+
+// The one owner of what `End` ends. It does what unique_ptr does, whose header takes the compiler half a second in each
+// file.
+template <typename T, typename End>
+class Owner {
+ public:
+  constexpr Owner(decltype(nullptr) = nullptr) {}
+  explicit Owner(T* owned) : owned_(owned) {}
+  Owner(Owner&& other) noexcept : owned_(other.release()) {}
+  template <typename Derived, typename = std::enable_if_t<std::is_convertible_v<Derived*, T*>>>
+  Owner(Owner<Derived, End>&& other) noexcept : owned_(other.release()) {
+    static_assert(std::is_void_v<T> || std::has_virtual_destructor_v<T>, "T could not end a Derived.");
+  }
+  Owner& operator=(Owner other) noexcept {
+    std::swap(owned_, other.owned_);
+    return *this;
+  }
+  ~Owner() { reset(); }
+
+  T* get() const { return owned_; }
+  T* operator->() const { return owned_; }
+  std::add_lvalue_reference_t<T> operator*() const { return *owned_; }
+  std::add_lvalue_reference_t<T> operator[](size_t index) const { return owned_[index]; }
+  explicit operator bool() const { return owned_ != nullptr; }
+
+  T* release() { return std::exchange(owned_, nullptr); }
+  void reset(T* owned = nullptr) {
+    if (T* old = std::exchange(owned_, owned)) End()(old);
+  }
+
+ private:
+  T* owned_ = nullptr;
+};
+
+// A block of plain bytes.
 struct PoolFree {
   void operator()(void* block) const { mm_free(block); }
 };
 template <typename T>
-using PoolPtr = std::unique_ptr<T, PoolFree>;
+using PoolPtr = Owner<T, PoolFree>;
+
+// What a block of 2^k bytes has for its owner: objects with a large buffer stay just below, or take twice the memory.
+constexpr uint32_t pool_capacity(int k) { return (1u << k) - sizeof(MemCell); }
 
 // `count` zeroed records.
 template <typename T>
@@ -86,19 +152,43 @@ T* pool_array(void* parent, uint32_t count) {
   return static_cast<T*>(pool_alloc(parent, uint64_t{count} * sizeof(T)));
 }
 
-// An object built in a zeroed block.
-template <typename T, typename... Arguments>
-T* pool_new(void* parent, Arguments&&... arguments) {
-  PoolPtr<void> block(pool_alloc(parent, sizeof(T)));
-  T* object = new (block.get()) T(std::forward<Arguments>(arguments)...);
-  block.release();
-  return object;
+// Gives an owned block room for `size` bytes. Its contents stay; the block may move.
+template <typename T>
+void pool_resize(PoolPtr<T>* block, uint64_t size) {
+  void* resized = pool_realloc(nullptr, block->get(), size);
+  block->release();
+  block->reset(static_cast<T*>(resized));
 }
 
-// Ends an object that was built without a parent, and frees its group.
+// An object built in a zeroed block. When its constructor throws, nothing is left of it: without a parent its whole
+// group is freed.
+template <typename T, typename... Arguments>
+T* pool_new(void* parent, Arguments&&... arguments) {
+  void* block = pool_alloc(parent, sizeof(T));
+  try {
+    return ::new (block) T(std::forward<Arguments>(arguments)...);
+  } catch (...) {
+    parent ? mm_free(block) : pool_destroy(block);
+    throw;
+  }
+}
+
+// Ends an object that was built without a parent, and frees its group. Null is ignored.
 template <typename T>
 void pool_delete(T* object) {
   if (!object) return;
+  void* block = object;
+  if constexpr (std::is_polymorphic_v<T>) block = dynamic_cast<void*>(object);  // a base may lie further on
   object->~T();
-  pool_destroy(object);
+  pool_destroy(block);
 }
+
+// An object that was built without a parent.
+struct PoolDelete {
+  template <typename T>
+  void operator()(T* object) const {
+    pool_delete(object);
+  }
+};
+template <typename T>
+using ObjectPtr = Owner<T, PoolDelete>;

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "mobiletv/base/mem_manager.h"
+#include "mobiletv/base/vector.h"
 
 namespace {
 
@@ -127,6 +128,61 @@ TEST(PoolTest, ExhaustionUnwindsTheGuardedWorkAndElseEndsTheProcess) {
   }
   EXPECT_EXIT(pool_alloc(nullptr, kLargest + 1), testing::ExitedWithCode(1),
               "out of memory with size = 33554433.*memory exhausted");
+}
+
+constexpr uint32_t kPicture = 3 << 20;
+int pictures = 0;
+
+// Its third one does not fit.
+struct Picture {
+  PoolPtr<uint8_t> pixels;
+
+  Picture() : pixels(pool_array<uint8_t>(nullptr, kPicture)) {
+    if (++pictures % 3 == 0) pool_alloc(nullptr, 1 << 30);
+  }
+  Picture(const Picture&) : Picture() {}
+  Picture(Picture&&) = default;
+};
+struct Decoder {
+  void* buffer = pool_alloc(this, kPicture);
+  Picture pictures[3];
+};
+
+// Each try takes megabytes: the pool would not last for all of them.
+TEST(PoolTest, WhatIsHalfBuiltWhenItRunsOutIsFreed) {
+  Vector<Picture> vector;
+  for (int i = 0; i < 2; ++i) vector.append({});
+  const Vector<Picture>& source = vector;
+  const std::pair<const char*, void (*)(const Vector<Picture>&)> kTries[] = {
+      {"an object", [](const Vector<Picture>&) { pool_delete(pool_new<Decoder>(nullptr)); }},
+      {"a copy",
+       [](const Vector<Picture>& source) {
+         pictures = 1;
+         Vector<Picture> copy = source;
+       }},
+  };
+  for (const auto& [what, build] : kTries) {
+    for (int i = 0; i < 30; ++i) {
+      pictures = 0;
+      EXPECT_FALSE(pool_guarded([&, build = build] { build(source); }));
+      ASSERT_EQ(pictures, 3) << what << i;
+    }
+  }
+}
+
+TEST(PoolTest, CallbacksPassExhaustionOnToWhoeverCalledTheLibrary) {
+  const auto exhaust = [] { pool_alloc(nullptr, 1 << 30); };
+  bool library_returned = false, went_on = false;
+  EXPECT_FALSE(pool_guarded([&] {
+    EXPECT_FALSE(pool_callback(exhaust));
+    EXPECT_TRUE(pool_callback([] {}));
+    library_returned = true;
+    pool_rethrow();
+    went_on = true;
+  }));
+  EXPECT_TRUE(library_returned);
+  EXPECT_FALSE(went_on);
+  pool_rethrow();  // once only
 }
 
 }  // namespace

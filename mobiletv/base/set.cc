@@ -31,6 +31,15 @@ TreeNode* SetBase::node_push(TreeNode* node, const void* key) {
   return node;
 }
 
+TreeNode* SetBase::node_find(TreeNode* node, const void* key) const {
+  while (node) {
+    const int order = compare_(node, key, offset_);
+    if (order == 0) break;
+    node = child(node, order > 0);
+  }
+  return node;
+}
+
 TreeNode* SetBase::push_below(TreeNode* node, const void* key, bool left) {
   child(node, left) = node_push(child(node, left), key);
   if (!grown_) return node;
@@ -63,14 +72,19 @@ void SetBase::traverse_lnr(TreeNode* node, Visit visit, void* argument) {
 
 TreeNode* MapNode<String, String>::build_node(const void* key) {
   auto* units = static_cast<const char16_t*>(key);
-  auto* node = pool_new<MapNode>(nullptr);
+  ObjectPtr<MapNode> node(pool_new<MapNode>(nullptr));
   node->key.append(units, std::char_traits<char16_t>::length(units));
-  return node;
+  return node.release();
 }
 
 String& StringMap::operator[](Stringr key) {
   root_ = node_push(root_, key.units());
   return static_cast<Node*>(last_node())->value;
+}
+
+const String* StringMap::find(Stringr key) const {
+  const TreeNode* node = node_find(root_, key.units());
+  return node ? &static_cast<const Node*>(node)->value : nullptr;
 }
 
 void StringMap::delete_tree(TreeNode* node) {

@@ -23,6 +23,8 @@ class SetBase {
   // Inserts the key below the node if it is not there, and returns the new root of that subtree. last_node() is then
   // the node that holds the key.
   TreeNode* node_push(TreeNode* node, const void* key);
+  // The node of that subtree which holds the key, or null.
+  TreeNode* node_find(TreeNode* node, const void* key) const;
   TreeNode* last_node() const { return last_node_; }
 
   // Visits the nodes in ascending order.
@@ -63,6 +65,20 @@ class StringMap : public SetBase {
 
   // The value of the key, which starts as the empty string.
   String& operator[](Stringr key);
+  // The value of the key, or null when the map does not hold it.
+  const String* find(Stringr key) const;
+
+  // Calls visit(key, value) for all, in ascending order.
+  template <typename Visit>
+  void for_each(Visit visit) const {
+    traverse_lnr(
+        root_,
+        [](TreeNode* node, void* visit) {
+          const Node* entry = static_cast<Node*>(node);
+          (*static_cast<Visit*>(visit))(entry->key, entry->value);
+        },
+        &visit);
+  }
 
  private:
   static void delete_tree(TreeNode* node);

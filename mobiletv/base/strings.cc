@@ -180,13 +180,13 @@ String operator+(Stringr left, const char* utf8) {
   return sum;
 }
 
-String operator+(Stringr left, int number) {
-  char16_t digits[10];
+String operator+(Stringr left, char16_t unit) {
   String sum = left;
-  if (number < 0) sum.append(u'-');
-  sum.append(digits, String::print_uint32(digits, number < 0 ? 0u - number : number, 0));
+  sum.append(unit);
   return sum;
 }
+
+String operator+(Stringr left, char character) { return left + char16_t{static_cast<uint8_t>(character)}; }
 
 void StringList::tokenify(Stringr text, Stringr separators) {
   const String kept = text;  // it may be an element of this list

@@ -70,6 +70,17 @@ TEST(StringTest, ReadsAndPrintsNumbers) {
       {u"-0", 0},    {u"2M,", 2 << 20}, {u"1g", 1 << 30}, {u"text", 0}, {u"", 0},
   };
   for (const auto& [text, value] : kNumbers) EXPECT_EQ(atoi_t(text), value) << value;
+  const String path = u"/"_s;
+  const std::pair<String, const char16_t*> kSums[] = {
+      {path + u'a' + '\xE9' + '/', u"/a\u00E9/"},
+      {path + 3000000000u, u"/3000000000"},
+      {path + -5000000000, u"/-5000000000"},
+      {path + UINT64_MAX, u"/18446744073709551615"},
+      {path + INT64_MIN, u"/-9223372036854775808"},
+      {path + uint8_t{47} + int8_t{-128}, u"/47-128"},
+      {path + Stringr::LIST_BEGINS + size_t{0}, u"/20"},
+  };
+  for (const auto& [sum, text] : kSums) EXPECT_EQ(text_of(sum), text);
   char16_t units[20];
   const auto printed = [&](int count) { return std::u16string(units, count); };
   EXPECT_EQ(printed(String::print_uint32(units, 7, 3)), u"007");

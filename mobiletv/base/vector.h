@@ -14,7 +14,7 @@ template <typename T>
 class Vector {
  public:
   Vector() = default;
-  Vector(const Vector& other) {
+  Vector(const Vector& other) : Vector() {  // so that the destructor runs when the pool runs out half way
     for (const T& element : other) append(element);
   }
   Vector(Vector&& other) noexcept

@@ -1,6 +1,7 @@
 #include "mobiletv/base/vlc.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -15,8 +16,7 @@ const void* vlc_alloc_table2(VLCBuildData* build, const void* source, VLCReader 
   const uint32_t start = build->count, entries = 1u << width, worth = span >> width;
   // An address with the low 5 bits clear tells a table from a node.
   build->count += std::max(entries, 8u);
-  build->table =
-      static_cast<uint32_t*>(pool_realloc(build->parent, build->table, uint64_t{build->count} * sizeof *build->table));
+  pool_resize(&build->table, uint64_t{build->count} * sizeof(uint32_t));
   for (uint32_t i = 0; i < entries; ++i) {
     if (build->owed == 0) {
       source = reader(source, &build->node);
@@ -28,13 +28,13 @@ const void* vlc_alloc_table2(VLCBuildData* build, const void* source, VLCReader 
       }
     }
     uint32_t place = i;
-    if (build->reversed) {
+    if (build->lsb_first) {
       place = 0;
       for (int bit = 0; bit < width; ++bit) place |= (i >> bit & 1) << (width - 1 - bit);
     }
     const bool deeper = build->owed < worth && level < 2 && build->widths[level + 1] > 0;
     if (deeper) {
-      build->table[start + place] = build->count * sizeof *build->table;
+      build->table[start + place] = build->count * sizeof(uint32_t);
       source = vlc_alloc_table2(build, source, reader, level + 1, worth);
     } else {
       build->table[start + place] = build->node;
@@ -59,22 +59,22 @@ PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols) {
   for (int length = 1; length < 32; ++length) places[length] = places[length - 1] + counts[length - 1];
   PoolPtr<int32_t> nodes(pool_array<int32_t>(nullptr, node_count + 1));
   for (int i = 0; i < symbol_count; ++i) {
-    if (lengths[i] != 0) nodes.get()[places[lengths[i]]++] = (symbols ? symbols[i] : i) * 32 + lengths[i];
+    if (lengths[i] != 0) nodes[places[lengths[i]]++] = (symbols ? symbols[i] : i) * 32 + lengths[i];
   }
-  nodes.get()[node_count] = -32;
+  nodes[node_count] = -32;
   return nodes;
 }
 
-uint32_t* vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader) {
+PoolPtr<uint32_t> vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader) {
   vlc_alloc_table2(build, source, reader, 0, kWholeSpace);
-  const uint32_t address = reinterpret_cast<uintptr_t>(build->table);
+  const uint32_t address = reinterpret_cast<uintptr_t>(build->table.get());
   for (uint32_t i = 0; i < build->count; ++i) {
     if (length_of(build->table[i]) == 0) build->table[i] += address;
   }
-  return build->table;
+  return std::move(build->table);
 }
 
-void RLTable2<VLCDecoder<16, 0>>::init_rl(void* parent, const RLNode* nodes, int count, EscapeType escape) {
+void RLTable2<VLCDecoder<16>>::init_rl(const RLNode* nodes, int count, EscapeType escape) {
   const PoolPtr<int32_t> list(pool_array<int32_t>(nullptr, 2 * count + 1));
   int32_t* next = list.get();
   const auto add = [&next](int level, int run_last, int length) { *next++ = level * 65536 + run_last * 32 + length; };
@@ -101,10 +101,10 @@ void RLTable2<VLCDecoder<16, 0>>::init_rl(void* parent, const RLNode* nodes, int
       add(level, 0, length);
     }
   }
-  decoder_.init_vlc2(parent, list.get(), vlc_read_node<int32_t>::p);
+  decoder_.init_vlc2(list.get(), vlc_read_node<int32_t>::p);
 }
 
-void VLCEncoder::init_vlc2(void* parent, const void* source, VLCReader reader) {
+void VLCEncoder::init_vlc2(const void* source, VLCReader reader) {
   int32_t node;
   int smallest = INT32_MAX, largest = INT32_MIN;
   // Calls `take` for each node and the start of its code space.
@@ -119,7 +119,7 @@ void VLCEncoder::init_vlc2(void* parent, const void* source, VLCReader reader) {
     smallest = std::min(smallest, value);
     largest = std::max(largest, value);
   });
-  table_ = static_cast<uint32_t*>(pool_realloc(parent, table_, (int64_t{largest} - smallest + 1) * sizeof *table_));
+  table_.reset(pool_array<uint32_t>(nullptr, largest - smallest + 1));
   smallest_ = smallest;
   walk([&](int value, uint32_t space) {
     const int length = length_of(node);

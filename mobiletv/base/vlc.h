@@ -57,35 +57,34 @@ PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols = 
 
 // What the table builder works on. The caller sets the first group and leaves the rest.
 struct VLCBuildData {
-  int widths[3] = {};     // index bits of the top table and of the tables below; together at least the longest code
-  bool reversed = false;  // the stream is read least significant bit first
-  void* parent = nullptr;
-  uint32_t* table = nullptr;  // the table to replace, or null
+  int widths[3] = {};      // index bits of the top table and of the tables below; together at least the longest code
+  bool lsb_first = false;  // the stream is read least significant bit first
 
+  PoolPtr<uint32_t> table = {};
   uint32_t count = 0;  // entries so far
   int32_t node = 0;    // the current node
   uint32_t owed = 0;   // the code space it still has to fill, in 2^-31 of the whole
 };
 
-// Builds the lookup table in a pool block and returns it. An entry whose low 5 bits are not 0 is a node with its whole
-// code length; any other entry is the address of the table for the next bits, inside the same block.
-uint32_t* vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader);
+// Builds the lookup table. An entry whose low 5 bits are not 0 is a node with its whole code length; any other entry is
+// the address of the table for the next bits, inside the same block.
+PoolPtr<uint32_t> vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader);
 
-// Decodes codes of at most kLongest bits. The table belongs to the parent block that it was built for.
-template <int kLongest, int = 0>
+// Decodes codes of at most kLongest bits. Owns its table, which a further init_vlc2 replaces.
+template <int kLongest, BitOrder kOrder = MSB_FIRST>
 class VLCDecoder {
  public:
-  void init_vlc2(void* parent, const void* source, VLCReader reader) {
-    VLCBuildData build = {{kFirst, kSecond, kThird}, false, parent, table_};
+  void init_vlc2(const void* source, VLCReader reader) {
+    VLCBuildData build = {{kFirst, kSecond, kThird}, kOrder == LSB_FIRST};
     table_ = vlc_alloc_table(&build, source, reader);
   }
 
   // The value of the next code. An invalid code gives what the list's last node says.
-  int get_vlc_code(BitInStream& bits) const {
+  int get_vlc_code(BitReader<kOrder>& bits) const {
     const uint32_t window = bits.show_bits(kLongest);
-    uint32_t entry = table_[window >> (kLongest - kFirst)];
-    if constexpr (kSecond > 0) entry = below(entry, window >> kThird, kSecond);
-    if constexpr (kThird > 0) entry = below(entry, window, kThird);
+    uint32_t entry = table_[index<0, kFirst>(window)];
+    if constexpr (kSecond > 0) entry = below<kFirst, kSecond>(entry, window);
+    if constexpr (kThird > 0) entry = below<kFirst + kSecond, kThird>(entry, window);
     bits.skip_bits(entry & 31);
     return static_cast<int32_t>(entry) >> 5;
   }
@@ -96,11 +95,18 @@ class VLCDecoder {
   static constexpr int kSecond = kLongest - kFirst < 9 ? kLongest - kFirst : 9;
   static constexpr int kThird = kLongest - kFirst - kSecond;
 
-  static uint32_t below(uint32_t entry, uint32_t window, int width) {
-    return entry & 31 ? entry : reinterpret_cast<const uint32_t*>(entry)[window & ((1u << width) - 1)];
+  // The `kWidth` bits of the window that follow its first `kUsed` ones.
+  template <int kUsed, int kWidth>
+  static uint32_t index(uint32_t window) {
+    return window >> (kOrder == LSB_FIRST ? kUsed : kLongest - kUsed - kWidth) & ((1u << kWidth) - 1);
   }
 
-  uint32_t* table_ = nullptr;
+  template <int kUsed, int kWidth>
+  static uint32_t below(uint32_t entry, uint32_t window) {
+    return entry & 31 ? entry : reinterpret_cast<const uint32_t*>(entry)[index<kUsed, kWidth>(window)];
+  }
+
+  PoolPtr<uint32_t> table_;
 };
 
 // How the escape code of a run-level table is looked up: as it is, or with the one or two bits that follow it.
@@ -117,29 +123,29 @@ template <typename Decoder>
 class RLTable2;
 
 template <>
-class RLTable2<VLCDecoder<16, 0>> {
+class RLTable2<VLCDecoder<16>> {
  public:
-  void init_rl(void* parent, const RLNode* nodes, int count, EscapeType escape);
+  void init_rl(const RLNode* nodes, int count, EscapeType escape);
 
   int get_vlc_code(BitInStream& bits) const { return decoder_.get_vlc_code(bits); }
   int max_level(int run, int last) const { return max_level_[last][run & 63]; }
   int max_run(int level, int last) const { return max_run_[last][(level < 0 ? -level : level) & 127]; }
 
  private:
-  VLCDecoder<16, 0> decoder_;
+  VLCDecoder<16> decoder_;
   int8_t max_level_[2][64] = {};
   int8_t max_run_[2][128] = {};
 };
 
-// The codes of a list by value.
+// The codes of a list by value. Owns its table, which a further init_vlc2 replaces.
 class VLCEncoder {
  public:
-  void init_vlc2(void* parent, const void* source, VLCReader reader);
+  void init_vlc2(const void* source, VLCReader reader);
 
   // (code << 5) | length
   uint32_t operator[](int value) const { return table_[value - smallest_]; }
 
  private:
-  uint32_t* table_ = nullptr;
+  PoolPtr<uint32_t> table_;
   int smallest_ = 0;
 };

@@ -37,6 +37,13 @@ const XmlTree* XmlTree::find_member(Stringr path) const {
   return nullptr;
 }
 
+Stringr XmlTree::attribute(Stringr name) const {
+  for (const Attribute& attribute : attributes) {
+    if (attribute.name == name) return attribute.value;
+  }
+  return {};
+}
+
 XmlParser::XmlParser() : TokenFilter(XmlSM_syntaxParam) { expect_strings(false); }
 
 // Strings stand inside tags only: a quotation mark in a text is part of the text.

@@ -19,6 +19,8 @@ struct XmlTree {
 
   // The first child of that name, or the one that a path of names leads to ("Schedule/Title"); null when there is none.
   const XmlTree* find_member(Stringr path) const;
+  // The value of the attribute; empty when there is none.
+  Stringr attribute(Stringr name) const;
 };
 
 // Reads XML, however damaged: each problem is logged with its place, and reading goes on. Comments inside an element

@@ -159,13 +159,15 @@ TEST(XmlParserTest, ReadsOnAfterMistakesAndSaysWhereTheyAre) {
 }
 
 TEST(XmlTreeTest, FindsMembersByPath) {
-  const std::string document = "<a><Schedule/><b><Title>1</Title></b><b><Title>2</Title></b></a>";
+  const std::string document = "<a x='1' ID='2'><Schedule/><b><Title>1</Title></b><b><Title>2</Title></b></a>";
   MemInStream stream(document.data(), document.size());
   XmlParser parser;
   parser.run(&stream, CS_UTF8);
   const XmlTree& root = parser.elements()[0];
   EXPECT_EQ(utf8(root.find_member(u"b/Title"_s)->text), "1");
   EXPECT_EQ(utf8(root.find_member(u"Schedule"_s)->closing_text), "");
+  EXPECT_EQ(utf8(root.attribute(u"ID"_s)), "2");
+  EXPECT_EQ(utf8(root.attribute(u"id"_s)), "");
   for (Stringr path : {u"schedule"_s, u"Schedule/Title"_s, u"/b"_s}) EXPECT_EQ(root.find_member(path), nullptr);
 }
 

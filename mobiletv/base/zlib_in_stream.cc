@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-#include "mobiletv/base/vlc.h"
-
 namespace {
 
 constexpr int kLiterals = 288, kDistances = 32;
@@ -29,7 +27,7 @@ int header_size(const uint8_t* data, int size) {
 
 // Builds the table of the code whose lengths end in kStop. False when they describe no code: too many, or too few that
 // are more than the one which the format allows.
-bool build_table(const uint8_t* lengths, PoolPtr<uint32_t>* table) {
+bool build_table(const uint8_t* lengths, VLCDecoder<18, LSB_FIRST>* table) {
   uint32_t space = 0;
   int longest = 0;
   for (const uint8_t* length = lengths; *length != kStop; ++length) {
@@ -37,11 +35,7 @@ bool build_table(const uint8_t* lengths, PoolPtr<uint32_t>* table) {
     longest = std::max<int>(longest, *length);
   }
   if (space > 0x8000 || (space < 0x8000 && longest > 1)) return false;
-  VLCBuildData build = {{9, 9}, true, nullptr, table->get()};
-  const PoolPtr<int32_t> nodes = vlc_fill_blen(lengths);
-  uint32_t* built = vlc_alloc_table(&build, nodes.get(), vlc_read_node<int32_t>::p);
-  table->release();
-  table->reset(built);
+  table->init_vlc2(vlc_fill_blen(lengths).get(), vlc_read_node<int32_t>::p);
   return true;
 }
 
@@ -49,12 +43,11 @@ bool build_table(const uint8_t* lengths, PoolPtr<uint32_t>* table) {
 
 ZlibInStream::ZlibInStream(const void* data, int size) {
   const int header = std::min(header_size(static_cast<const uint8_t*>(data), size), size);
-  data_ = static_cast<const uint8_t*>(data) + header;
-  bit_count_ = (size - header) * 8u;
+  bits_ = LsbBitInStream(static_cast<const uint8_t*>(data) + header, size - header);
 }
 
 int ZlibInStream::read_packet() {
-  while ((in_block_ || !final_) && bit_position_ < bit_count_) {
+  while ((in_block_ || !final_) && bits_.bits_left() > 0) {
     const int produced = read_block();
     if (produced != 0) return produced;
   }
@@ -64,8 +57,8 @@ int ZlibInStream::read_packet() {
 // One step: up to the end of a block, or until the window is full.
 int ZlibInStream::read_block() {
   if (in_block_) return inflate();
-  final_ = get_bits(1);
-  switch (get_bits(2)) {
+  final_ = bits_.get_bits(1);
+  switch (bits_.get_bits(2)) {
     case 0:
       return read_stored();
     case 1: {
@@ -93,13 +86,12 @@ int ZlibInStream::read_block() {
 
 // The reader gets a stored block straight from the input.
 int ZlibInStream::read_stored() {
-  const uint32_t at = (bit_position_ + 7) / 8, left = bit_count_ / 8;
-  if (at + 4 > left) return end_stream(0);
-  const uint32_t length = data_[at] | data_[at + 1] << 8, check = data_[at + 2] | data_[at + 3] << 8;
-  if (length + check != 0xFFFF) return end_stream(0);
-  start_ = data_ + at + 4;
-  const int available = std::min(length, left - at - 4);
-  bit_position_ = (at + 4 + available) * 8;
+  bits_.seek((bits_.position() + 7) & ~7);
+  const int length = bits_.get_bits(16), check = bits_.get_bits(16);
+  if (bits_.bits_left() < 0 || length + check != 0xFFFF) return end_stream(0);
+  start_ = bits_.data() + bits_.position() / 8;
+  const int available = std::min(length, bits_.bits_left() / 8);
+  bits_.skip_bits(8 * available);
   const int kept = std::max(kHistory - available, 0);
   memmove(window_, window_ + kHistory - kept, kept);
   memcpy(window_ + kept, start_ + available - (kHistory - kept), kHistory - kept);
@@ -109,21 +101,21 @@ int ZlibInStream::read_stored() {
 
 bool ZlibInStream::read_codes() {
   static constexpr uint8_t kOrder[] = {16, 17, 18, 0, 8, 7, 9, 6, 10, 5, 11, 4, 12, 3, 13, 2, 14, 1, 15};
-  const int literals = get_bits(5) + 257, distances = get_bits(5) + 1, length_codes = get_bits(4) + 4;
+  const int literals = bits_.get_bits(5) + 257, distances = bits_.get_bits(5) + 1, length_codes = bits_.get_bits(4) + 4;
   uint8_t lengths[kLiterals + kDistances + 1] = {};
-  for (int i = 0; i < length_codes; ++i) lengths[kOrder[i]] = get_bits(3);
+  for (int i = 0; i < length_codes; ++i) lengths[kOrder[i]] = bits_.get_bits(3);
   lengths[sizeof kOrder] = kStop;
   if (literals > kLiterals || !build_table(lengths, &distances_)) return false;
 
   int previous = 0;
   for (int i = 0; i < literals + distances;) {
-    const int symbol = get_symbol(distances_);
+    const int symbol = distances_.get_vlc_code(bits_);
     int repeat = 1;
     if (symbol < 0 || (symbol == 16 && i == 0)) return false;
     if (symbol < 16) previous = symbol;
-    if (symbol == 16) repeat = 3 + get_bits(2);
-    if (symbol == 17) repeat = 3 + get_bits(3);
-    if (symbol == 18) repeat = 11 + get_bits(7);
+    if (symbol == 16) repeat = 3 + bits_.get_bits(2);
+    if (symbol == 17) repeat = 3 + bits_.get_bits(3);
+    if (symbol == 18) repeat = 11 + bits_.get_bits(7);
     if (symbol > 16) previous = 0;
     for (; repeat > 0 && i < literals + distances; --repeat) lengths[i++] = previous;
   }
@@ -135,9 +127,9 @@ bool ZlibInStream::read_codes() {
 
 int ZlibInStream::inflate() {
   int out = kHistory;
-  while (out <= 2 * kHistory) {
-    const int symbol = get_symbol(literals_);
-    if (symbol < 0 || bit_position_ > bit_count_) return end_stream(out);
+  while (out <= static_cast<int>(sizeof window_) - kLongestMatch) {
+    const int symbol = literals_.get_vlc_code(bits_);
+    if (symbol < 0 || bits_.bits_left() < 0) return end_stream(out);
     if (symbol < 256) {
       window_[out++] = symbol;
       continue;
@@ -151,16 +143,16 @@ int ZlibInStream::inflate() {
       length = kLongestMatch;
     } else if (symbol >= 265) {
       const int extra = (symbol - 261) / 4;
-      length = (((symbol - 257) % 4 + 4) << extra) + 3 + get_bits(extra);
+      length = (((symbol - 257) % 4 + 4) << extra) + 3 + bits_.get_bits(extra);
     }
-    const int code = get_symbol(distances_);
+    const int code = distances_.get_vlc_code(bits_);
     int distance = code + 1;
     if (code >= 4) {
       const int extra = code / 2 - 1;
-      distance = ((2 + code % 2) << extra) + 1 + get_bits(extra);
+      distance = ((2 + code % 2) << extra) + 1 + bits_.get_bits(extra);
     }
     const bool valid = symbol <= 285 && code >= 0 && code < 30 && distance <= history_ + out - kHistory;
-    if (!valid || bit_position_ > bit_count_) return end_stream(out);
+    if (!valid || bits_.bits_left() < 0) return end_stream(out);
     for (; length > 0; --length, ++out) window_[out] = window_[out - distance];
   }
   return hand_over(out);
@@ -180,29 +172,4 @@ int ZlibInStream::hand_over(int end) {
   history_ = std::min(history_ + produced, kHistory);
   start_ = window_ + kHistory;
   return produced;
-}
-
-uint32_t ZlibInStream::show_bits(int count) const {
-  const uint32_t byte = bit_position_ / 8, size = bit_count_ / 8;
-  uint32_t word = 0;
-  if (byte + 4 <= size) {
-    memcpy(&word, data_ + byte, 4);
-  } else {
-    for (uint32_t i = byte; i < size; ++i) word |= uint32_t{data_[i]} << (8 * (i - byte));
-  }
-  return word >> (bit_position_ & 7) & ((1u << count) - 1);
-}
-
-uint32_t ZlibInStream::get_bits(int count) {
-  const uint32_t bits = show_bits(count);
-  bit_position_ += count;
-  return bits;
-}
-
-int ZlibInStream::get_symbol(const PoolPtr<uint32_t>& table) {
-  const uint32_t bits = show_bits(18);
-  uint32_t entry = table.get()[bits & 511];
-  if ((entry & 31) == 0) entry = reinterpret_cast<const uint32_t*>(entry)[bits >> 9];
-  bit_position_ += entry & 31;
-  return static_cast<int32_t>(entry) >> 5;
 }

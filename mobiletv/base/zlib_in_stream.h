@@ -2,8 +2,9 @@
 
 #include <stdint.h>
 
+#include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/byte_in_stream.h"
-#include "mobiletv/base/pool.h"
+#include "mobiletv/base/vlc.h"
 
 // Inflates deflate data (RFC 1951) that lies in memory as a gzip member (RFC 1952) or a zlib stream (RFC 1950). The
 // data must stay where it is. Checksums are not verified. Damaged or cut data end the stream after the bytes before the
@@ -25,16 +26,11 @@ class ZlibInStream : public ByteInStream {
   int end_stream(int produced);
   int hand_over(int end);
 
-  uint32_t show_bits(int count) const;
-  uint32_t get_bits(int count);
-  int get_symbol(const PoolPtr<uint32_t>& table);
-
-  const uint8_t* data_;        // the deflate data
-  uint32_t bit_position_ = 0;  // bits are read least significant first
-  uint32_t bit_count_;         // up to the end of the input, trailer included
-  bool final_ = false;         // the last block has begun
+  LsbBitInStream bits_;  // the deflate data, and the trailer after them
+  bool final_ = false;   // the last block has begun
   bool in_block_ = false;
   int history_ = 0;  // bytes that matches may refer to
-  PoolPtr<uint32_t> literals_, distances_;
-  uint8_t window_[2 * kHistory + kLongestMatch + 2];  // the history, then new output
+  VLCDecoder<18, LSB_FIRST> literals_, distances_;
+  uint8_t window_[2 * kHistory - 256];  // the history, then new output; with all else it fills a pool block
 };
+static_assert(sizeof(ZlibInStream) <= pool_capacity(16));
