@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-#include <memory>
-
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/ring_buffer.h"
 
@@ -23,7 +21,7 @@ class SoundPort : public Object {
 };
 
 // The handset's sound device, or the null device when there is none.
-std::unique_ptr<SoundPort> sound_port_new(int channels, int sample_rate, int period_bytes, int sample_bytes);
+ObjectPtr<SoundPort> sound_port_new(int channels, int sample_rate, int period_bytes, int sample_bytes);
 
 // What fills a port or takes its sound.
 class SoundStream : public Object {
@@ -38,7 +36,7 @@ int sound_port_poll(SoundPort& port, SoundStream& stream);
 // Two seconds of interleaved 16-bit sound that wait for their port.
 class SoundBuffer : public SoundStream {
  public:
-  static std::unique_ptr<SoundBuffer> create(int channels, int sample_rate);
+  static ObjectPtr<SoundBuffer> create(int channels, int sample_rate);
 
   int get_frame(uint8_t* data, int bytes) override;
 
@@ -53,6 +51,6 @@ class SoundBuffer : public SoundStream {
   int sample_rate = 0;
   int period_bytes = 0;
   bool paused = false;
-  std::unique_ptr<SoundPort> port;
+  ObjectPtr<SoundPort> port;
   RingBuffer ring;
 };

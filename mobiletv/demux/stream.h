@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-#include <memory>
-
 #include "mobiletv/audio/sound_buffer.h"
 #include "mobiletv/video/codec_context.h"
 #include "mobiletv/video/packet.h"
@@ -71,7 +69,7 @@ struct FFAVStream : CodecContext {
   bool synchronised = false;  // with the video, in this second
   int shown_pictures = 0;     // since the last flush
   int64_t silenced_bytes = 0;
-  std::unique_ptr<SoundBuffer> sound_buffer;
+  ObjectPtr<SoundBuffer> sound_buffer;
 };
 
 // Forgets everything queued and decoded: after a jump, or when the source stops.

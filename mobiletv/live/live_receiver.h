@@ -3,7 +3,6 @@
 #include <stdint.h>
 
 #include <atomic>
-#include <memory>
 
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/vector.h"
@@ -63,14 +62,14 @@ class LiveReceiver : public Object {
   bool kit_started = false;
 
  protected:
-  std::unique_ptr<ReceiverRing> ring_;  // null where nothing is collected
+  ObjectPtr<ReceiverRing> ring_;  // null where nothing is collected
 };
 
 // The first receiver of the table that can be built, or null.
-std::unique_ptr<LiveReceiver> build_live_receiver(int mode);
+ObjectPtr<LiveReceiver> build_live_receiver(int mode);
 
 // The receiver that the player uses, or null. Guarded by the interface lock.
-std::unique_ptr<LiveReceiver>& get_live_receiver();
+ObjectPtr<LiveReceiver>& get_live_receiver();
 
 // The demultiplexer for what the receiver delivers; with a channel, for its service.
-std::unique_ptr<FFAVDemuxer> build_live_demuxer(LiveReceiver* receiver, const DVBChannelInfo* channel);
+ObjectPtr<FFAVDemuxer> build_live_demuxer(LiveReceiver* receiver, const DVBChannelInfo* channel);

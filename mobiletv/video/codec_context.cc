@@ -23,11 +23,11 @@ bool prepare(CodecContext& context) {
 }
 
 template <typename Kind>
-bool bind(CodecContext& context, const AVCodecInfo<Kind>* row, std::unique_ptr<Kind>& place) {
+bool bind(CodecContext& context, const AVCodecInfo<Kind>* row, ObjectPtr<Kind>& place) {
   if (!prepare(context)) return false;
   for (; row->create; ++row) {
     if (row->codec_id != CODEC_NONE && row->codec_id != context.codec_id) continue;
-    std::unique_ptr<Kind> codec = row->create();
+    ObjectPtr<Kind> codec = row->create();
     codec->context = &context;
     if (codec->codec_init() == 0) {
       place = std::move(codec);

@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-#include <memory>
-
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/pixel_format.h"
 #include "mobiletv/base/pool.h"
@@ -56,11 +54,11 @@ class Encoder : public Object {
 template <typename Kind>
 struct AVCodecInfo {
   uint32_t codec_id;
-  std::unique_ptr<Kind> (*create)();
+  ObjectPtr<Kind> (*create)();
 };
 template <typename Codec, typename Kind>
-std::unique_ptr<Kind> create_codec() {
-  return std::unique_ptr<Kind>(new Codec);
+ObjectPtr<Kind> create_codec() {
+  return ObjectPtr<Kind>(new Codec);
 }
 
 struct Ratio {
@@ -128,8 +126,8 @@ struct CodecContext {
   int audio_bytes = 0;          // decoded since
 
   FramePool frames;
-  std::unique_ptr<Decoder> decoder;  // null until one is bound
-  std::unique_ptr<Encoder> encoder;
+  ObjectPtr<Decoder> decoder;  // null until one is bound
+  ObjectPtr<Encoder> encoder;
 
   // Makes the frame's picture the output. Its time is the packet's unless the decoder sets another.
   void set_output(const AVFrame2& frame);
