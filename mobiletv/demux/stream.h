@@ -4,19 +4,10 @@
 
 #include "mobiletv/audio/sound_buffer.h"
 #include "mobiletv/video/codec_context.h"
+#include "mobiletv/video/h264_stream.h"
 #include "mobiletv/video/packet.h"
 
 struct FormatContext;
-
-// What the packet layer reads from the sequence parameter set of an H.264 stream.
-struct H264Parameters {
-  bool known = false;
-  int profile = 0;
-  int width_in_macroblocks = 0;
-  int height_in_map_units = 0;
-  int log2_max_frame_num = 0;
-  bool frame_mbs_only = true;
-};
 
 // The closed captions of MPEG-2 pictures, which wait here until they can go out in the order of display.
 struct CaptionSlots {

@@ -108,6 +108,7 @@ struct CodecContext {
   int nal_length_size = 0;          // H.264 from MP4: bytes of the length before each unit; 0: start codes
   int aac_object_type = 2;          // LC
   int need_parsing = 0;             // packets must be cut into frames. AAC: 1 ADTS, 2 LATM
+  int most_pixels = 786432;         // larger JPEG pictures are decoded at a half, a quarter or an eighth; 0: never
   FFAVSubtitle* overlay = nullptr;  // where subtitle decoders draw
 
   // ---- Set for each packet

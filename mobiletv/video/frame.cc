@@ -72,10 +72,14 @@ void avcodec_alloc_buffer(AVFrame2* frame, PixelFormat2 format, int width, int h
 }
 
 int avcodec_get_frame(CodecContext& context, AVFrame2* frame) {
+  return avcodec_get_frame(context, context.width, context.height, frame);
+}
+
+int avcodec_get_frame(CodecContext& context, int width, int height, AVFrame2* frame) {
   FramePool& pool = context.frames;
-  if (pool.in_use == FramePool::kFrames) return -1;
+  const BufferLayout layout = frame_layout(context, width, height);
+  if (pool.in_use == FramePool::kFrames || layout.size > kLargestBuffer) return -1;
   AVFrame2& free = pool.frames[pool.in_use];
-  const BufferLayout layout = frame_layout(context, context.width, context.height);
   if (free.block_size != layout.size) alloc_buffer(&free, layout);
   layout.place_planes(&free);
   std::copy(free.planes, std::end(free.planes), frame->planes);

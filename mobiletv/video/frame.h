@@ -28,8 +28,10 @@ struct FramePool {
 void avcodec_alloc_buffer(AVFrame2* frame, PixelFormat2 format, int width, int height, int edge_x, int edge_y);
 
 // Takes a frame of the context's present size and pixel format from its pool. The frame that is filled doesn't own its
-// pixels, which are those of its last user. Below 0 when all are in use.
+// pixels, which are those of its last user. Below 0 when all are in use, or none can be so large.
 int avcodec_get_frame(CodecContext& context, AVFrame2* frame);
+// The same for a picture that is larger than what will be shown of it.
+int avcodec_get_frame(CodecContext& context, int width, int height, AVFrame2* frame);
 // Gives the frame back, if it is one of the pool's, and clears its planes.
 void avcodec_release_frame(CodecContext& context, AVFrame2* frame);
 // Takes back all frames and frees their buffers, as when pictures get another size.

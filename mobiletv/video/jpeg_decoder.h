@@ -1,0 +1,76 @@
+#pragma once
+
+#include "mobiletv/kernels/code_idct.h"
+#include "mobiletv/video/codec_context.h"
+#include "mobiletv/video/jpeg_blocks.h"
+
+// Decodes JPEG pictures, one a packet: sequential (SOF0) and progressive (SOF2) ones with 8 bits a sample, grey, YUV,
+// RGB or CMYK. Tables stay for later pictures, as TIFF files and motion JPEG expect; a stream's extradata may bring
+// some. Of damaged pictures comes out what can be read; the rest is as in the picture before.
+//
+// Large pictures are made smaller while they are decoded: see most_pixels in the context.
+class JpegDecoder : public Decoder {
+ public:
+  int codec_init() override;
+  int codec_frame(const uint8_t* data, int size) override;
+
+ private:
+  struct Component {
+    int id = 0;
+    int h = 1, v = 1;  // blocks in each MCU, across and down
+    int quantisers = 0;
+    JpegBlockCodes codes;
+    PoolPtr<int16_t> blocks;  // of a progressive picture, MCU columns * h a row
+  };
+
+  // Reads segments up to and with the one of this marker. Returns the position after it; null when there is none or
+  // something before it is malformed.
+  const uint8_t* consume_markers(int last_marker, const uint8_t* data, const uint8_t* end);
+  bool read_segment(int marker, BitInStream& segment);
+  bool read_frame_header(BitInStream& segment);
+  bool read_codes(BitInStream& segment);
+  bool read_quantisers(BitInStream& segment);
+  bool read_scan_header(BitInStream& segment);
+  Component* find_component(int id);
+
+  void forget_frame();
+  bool begin_picture();
+  bool fit_picture();
+  bool alloc_blocks();
+  void free_blocks();
+  const uint8_t* decode_scan(const uint8_t* data, const uint8_t* end);
+  const uint8_t* begin_interval(const uint8_t* data, const uint8_t* end);
+  void decode_mcu(int column, int row);
+  bool decode_block(Component& component, int column, int row);
+  void transform(int component, int column, int row, int16_t* block, uint32_t rows);
+  void transform_blocks();
+  void apply_black();
+  int blocks_across(const Component& component) const { return mcu_columns_ * component.h; }
+
+  // ---- Tables
+  JpegVlc dc_codes_[4], ac_codes_[4];
+  uint16_t quantisers_[4][64] = {};  // in zigzag order
+
+  // ---- The frame header
+  int width_ = 0, height_ = 0;
+  int component_count_ = 0;  // 0: there was no header that this decoder knows
+  Component components_[4];
+  uint32_t colours_ = 0;  // those of the pixel format
+  bool progressive_ = false;
+  int restart_interval_ = 0;  // in MCUs, 0: none
+
+  // ---- The picture
+  AVFrame2 picture_;
+  int mcu_columns_ = 0, mcu_rows_ = 0;
+  int reduction_ = -1;  // that the kernel was built for
+  IdctKernel idct_;
+  PoolPtr<uint8_t> interval_;  // the entropy-coded data up to a marker, without stuffing
+  int interval_room_ = 0;
+
+  // ---- The scan
+  int scans_ = 0;
+  int scan_component_count_ = 0;
+  Component* scan_components_[4] = {};
+  JpegBlockReader reader_;
+  alignas(16) int16_t block_[64] = {};
+};
