@@ -126,6 +126,7 @@ class Owner {
   std::add_lvalue_reference_t<T> operator*() const { return *owned_; }
   std::add_lvalue_reference_t<T> operator[](size_t index) const { return owned_[index]; }
   explicit operator bool() const { return owned_ != nullptr; }
+  bool operator==(decltype(nullptr)) const { return !owned_; }
 
   T* release() { return std::exchange(owned_, nullptr); }
   void reset(T* owned = nullptr) {

@@ -28,6 +28,7 @@ enum FormatFlags : uint32_t {
 struct FormatContext : Object {
   uint32_t flags = 0;
   Vector<FFAVStream*> streams;
+  PacketList pending;  // packets that no stream has taken yet
   FFAVSubtitle overlay;
 
   ~FormatContext() override;
@@ -50,10 +51,10 @@ struct AVIndexEntry2 {
 // Reads a source: a file, a network stream or live television. Lives on the player's loop thread.
 //
 // To add a file format: derive, override `probe` and, if the format has no index, `read_packet`, and name the class in
-// all_fmts (select_demuxer.cc).
+// all_fmts (all_formats.cc).
 class FFAVDemuxer : public FormatContext {
  public:
-  ~FFAVDemuxer() override;
+  ~FFAVDemuxer() override = default;
 
   // 0 when the source is of this format: its streams are then made and its header is read. `head` holds the first bytes
   // of the input, which stands at its start.
@@ -79,11 +80,14 @@ class FFAVDemuxer : public FormatContext {
 
   // The next packet of the source, pending ones first; null when there is none now.
   PacketPtr next_packet();
+  // Gives a packet to its stream, whose decoder is bound with the first one.
+  void queue_packet(PacketPtr packet);
+  // Nothing more will come: the rest of what was read becomes frames.
+  void finish_reading();
 
   ByteInStream* input = nullptr;     // whoever opened it owns it; null for live sources
   LiveReceiver* receiver = nullptr;  // set for live sources, which are fed and not read
   String file_name;
-  PacketList pending;
 
   int64_t start_time = 0;
   int64_t duration = NO_TIME;
@@ -106,6 +110,17 @@ class FFAVDemuxer : public FormatContext {
   bool stream_chosen[5] = {};             // by type
 };
 
+// A row of the table of formats, in which each is tried in turn. The table ends with an empty row.
+struct FormatInfo {
+  ObjectPtr<FFAVDemuxer> (*create)();
+  bool is_still_image;
+};
+template <typename Demuxer>
+ObjectPtr<FFAVDemuxer> create_demuxer() {
+  return ObjectPtr<FFAVDemuxer>(new Demuxer);
+}
+extern const FormatInfo all_fmts[];
+
 // The reader that takes the input, or null. Neither owns the input.
 ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input);
 
@@ -117,7 +132,7 @@ struct ProbeTag {
 };
 int probe_tags(const uint8_t* head, int size, const ProbeTag* tags);
 
-// Binds the stream's decoder with its first packet. False, and the stream is ignored from then on, when there is none.
+// Binds the stream's decoder with the first packet. False, and the stream is ignored from then on, when there is none.
 bool bind_decoder(FFAVStream& stream);
 
 extern const AVCodecInfo<Decoder> all_decoder[];

@@ -9,35 +9,41 @@
 
 struct FormatContext;
 
-// The closed captions of MPEG-2 pictures, which wait here until they can go out in the order of display.
+// Closed captions travel in MPEG-2 pictures, in the order of decoding. Here they wait until they can go out in the
+// order of display: each picture has a slot by its distance from the last reference picture.
 struct CaptionSlots {
   static constexpr int kSlots = 21;
+  static constexpr int kMost = 31;  // triples: a type and two characters
   struct Slot {
     int count = 0;
-    uint8_t triples[31 * 3 + 1];
+    uint8_t triples[kMost * 3 + 1];  // with the marker byte behind them
   };
-  int temporal_reference = 0;
-  int base_reference = -1;
+  int base_reference = -1;  // the number of the last reference picture, -1: none yet
   Slot slots[kSlots];
+};
+
+// A parameter set of H.264, as it came, without its start code.
+struct ParameterSet {
+  PoolPtr<uint8_t> data;
+  int size = 0;
 };
 
 // How a stream's packets become frames with times.
 struct StreamParseState {
   bool initialised = false;
-  FrameEndParser parse = nullptr;
-  PacketPtr buffer;              // bytes that are no whole frame yet
-  int64_t buffer_pts = NO_TIME;  // the time of the next frame to be cut
-  int frame_count = 0;           // since base_pts
+  FrameEndParser parse = nullptr;  // null: packets are whole frames
+  PacketPtr buffer;                // bytes that are no whole frame yet, with the time of the next one
+
+  int frame_count = 0;  // since base_pts
   int64_t base_pts = NO_TIME;
   int64_t ref_pts = NO_TIME;  // held back from the last reference picture
   int frame_duration_us = 0;  // measured; 0: not yet
+
   uint32_t errors_since_key = 0;
-  H264Parameters h264;
-  PoolPtr<uint8_t> sequence_sets[32];  // raw, without start codes
-  PoolPtr<uint8_t> picture_sets[256];
-  int sequence_sizes[32] = {};
-  int picture_sizes[256] = {};
   CaptionSlots captions;
+  H264Parameters h264;
+  ParameterSet sequence_sets[32];
+  ParameterSet picture_sets[256];
 };
 
 // An elementary stream of a source: how it is decoded, what waits to be decoded, and what the player notes about it.
@@ -51,9 +57,9 @@ struct FFAVStream : CodecContext {
   bool cut_frames = false;       // packets are not whole frames
   bool classify_frames = false;  // find out about key frames, B pictures and fields
   StreamParseState parse_state;
-  PacketList queue;    // frames that wait to be decoded
-  PacketList history;  // frames decoded last; history_keep of them stay
-  int history_keep = 0;
+  PacketList queue;      // frames that wait to be decoded
+  PacketPtr decoded;     // the last one that was: raw pictures stay in it
+  bool refused = false;  // no decoder takes the stream
 
   // ---- The player
   bool active = false;        // the one stream of its type that plays
@@ -62,6 +68,9 @@ struct FFAVStream : CodecContext {
   int64_t silenced_bytes = 0;
   ObjectPtr<SoundBuffer> sound_buffer;
 };
+
+// The parser that cuts streams of this codec, or null.
+FrameEndParser frame_end_parser(uint32_t codec_id);
 
 // Forgets everything queued and decoded: after a jump, or when the source stops.
 void stream_flush(FFAVStream& stream);

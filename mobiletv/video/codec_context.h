@@ -151,8 +151,8 @@ void avcodec_flush(CodecContext& context);
 // decoder of pictures asks here.
 bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_height);
 
-// Cuts a stream into frames. Gets all bytes that are buffered. Returns the end of the first frame, a position behind
-// `end` when more data is needed, or null when the data is of no use. A parser that rewrites the frame points
-// `substitute` at the bytes to take in its place.
+// Cuts a stream into frames. Gets all bytes that are buffered and returns the end of the first frame, a position behind
+// `end` when more data is needed, or null when the data is of no use. A frame that doesn't begin at `start` has its first
+// byte stored in `frame`.
 using FrameEndParser = const uint8_t* (*)(CodecContext& context, const uint8_t* start, const uint8_t* end,
-                                          const uint8_t** substitute);
+                                          const uint8_t** frame);

@@ -39,8 +39,7 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
   codec_->skip_frame = context->decode_late ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
   int result = avcodec_send_packet(codec_, packet_);
   if (result == 0) result = avcodec_receive_frame(codec_, picture_);
-  // An exception can't pass through the library, so it starts anew behind it.
-  if (std::exchange(exhausted_, false)) throw PoolExhausted();
+  pool_rethrow();
   if (result == AVERROR(EAGAIN)) return 0;
   return result == 0 ? output_picture() : -1;
 }
@@ -61,7 +60,7 @@ int H264DecoderFF::output_picture() {
 int H264DecoderFF::get_buffer(AVCodecContext* codec, AVFrame* picture, int) {
   auto* const decoder = static_cast<H264DecoderFF*>(codec->opaque);
   int result = AVERROR(ENOMEM);
-  if (!pool_guarded([&] { result = decoder->take_frame(picture); })) decoder->exhausted_ = true;
+  pool_callback([&] { result = decoder->take_frame(picture); });
   return result;
 }
 

@@ -28,5 +28,4 @@ class H264DecoderFF : public Decoder {
   AVCodecContext* codec_ = nullptr;
   AVPacket* packet_ = nullptr;
   AVFrame* picture_ = nullptr;  // what came out last
-  bool exhausted_ = false;      // the pool, while the library asked for a frame
 };

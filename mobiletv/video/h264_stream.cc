@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "mobiletv/video/start_code.h"
 #include "mobiletv/video/tables/h264.h"

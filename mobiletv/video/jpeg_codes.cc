@@ -21,19 +21,19 @@ struct NodeList {
 };
 
 template <typename Coder>
-const uint8_t* init_coder(void* parent, Coder* coder, const uint8_t* codes, const uint8_t* end) {
+const uint8_t* init_coder(Coder* coder, const uint8_t* codes, const uint8_t* end) {
   NodeList list;
   const uint8_t* const next = list.read(codes, end);
-  if (next) coder->init_vlc2(parent, list.nodes, vlc_read_node<int32_t>::p);
+  if (next) coder->init_vlc2(list.nodes, vlc_read_node<int32_t>::p);
   return next;
 }
 
 }  // namespace
 
-const uint8_t* jpeg_init_vlc_decoder(void* parent, JpegVlc* decoder, const uint8_t* codes, const uint8_t* end) {
-  return init_coder(parent, decoder, codes, end);
+const uint8_t* jpeg_init_vlc_decoder(JpegVlc* decoder, const uint8_t* codes, const uint8_t* end) {
+  return init_coder(decoder, codes, end);
 }
 
-const uint8_t* jpeg_init_vlc_encoder(void* parent, VLCEncoder* encoder, const uint8_t* codes, const uint8_t* end) {
-  return init_coder(parent, encoder, codes, end);
+const uint8_t* jpeg_init_vlc_encoder(VLCEncoder* encoder, const uint8_t* codes, const uint8_t* end) {
+  return init_coder(encoder, codes, end);
 }

@@ -29,6 +29,6 @@ inline constexpr auto jpeg_ac_chrom_codes = jpeg_codes(jpeg_tables::ac_chroma_co
 
 // These take such a list and return the position after it; null when it goes past the end. Of a list of more than 256
 // symbols, only the lengths that are complete by then count. A code that isn't in the list is decoded as -1.
-using JpegVlc = VLCDecoder<16, 0>;
-const uint8_t* jpeg_init_vlc_decoder(void* parent, JpegVlc* decoder, const uint8_t* codes, const uint8_t* end);
-const uint8_t* jpeg_init_vlc_encoder(void* parent, VLCEncoder* encoder, const uint8_t* codes, const uint8_t* end);
+using JpegVlc = VLCDecoder<16>;
+const uint8_t* jpeg_init_vlc_decoder(JpegVlc* decoder, const uint8_t* codes, const uint8_t* end);
+const uint8_t* jpeg_init_vlc_encoder(VLCEncoder* encoder, const uint8_t* codes, const uint8_t* end);

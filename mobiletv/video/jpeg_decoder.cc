@@ -47,8 +47,8 @@ int JpegDecoder::codec_init() {
   for (int i = 0; i < 4; ++i) {
     const auto& dc = i == 0 ? jpeg_dc_lum_codes : jpeg_dc_chrom_codes;
     const auto& ac = i == 0 ? jpeg_ac_lum_codes : jpeg_ac_chrom_codes;
-    jpeg_init_vlc_decoder(this, &dc_codes_[i], dc.begin(), dc.end());
-    jpeg_init_vlc_decoder(this, &ac_codes_[i], ac.begin(), ac.end());
+    jpeg_init_vlc_decoder(&dc_codes_[i], dc.begin(), dc.end());
+    jpeg_init_vlc_decoder(&ac_codes_[i], ac.begin(), ac.end());
   }
   const uint8_t* const tables = context->extradata.get();
   if (tables) consume_markers(NO_MARKER, tables, tables + context->extradata_size);
@@ -145,7 +145,7 @@ bool JpegDecoder::read_codes(BitInStream& segment) {
   while (data < end) {
     const int kind = *data >> 4, index = *data & 15;
     if (kind > 1 || index > 3) return false;
-    data = jpeg_init_vlc_decoder(this, kind == 0 ? &dc_codes_[index] : &ac_codes_[index], data + 1, end);
+    data = jpeg_init_vlc_decoder(kind == 0 ? &dc_codes_[index] : &ac_codes_[index], data + 1, end);
     if (!data) return false;
   }
   return true;

@@ -13,6 +13,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <iterator>
 #include <bit>
 
 namespace {
@@ -31,7 +32,7 @@ constexpr int kZeros16 = 0xF0, kEndOfBlock = 0;
 
 int JpegEncoder::codec_init() {
   const auto init = [this](VLCEncoder& encoder, const auto& codes) {
-    jpeg_init_vlc_encoder(this, &encoder, codes.begin(), codes.end());
+    jpeg_init_vlc_encoder(&encoder, codes.begin(), codes.end());
   };
   init(luma_.dc, jpeg_dc_lum_codes);
   init(luma_.ac, jpeg_ac_lum_codes);

@@ -1,0 +1,23 @@
+#include "mobiletv/demux/demuxer.h"
+#include "mobiletv/video/h264_decoder.h"
+#include "mobiletv/video/h264_stream.h"
+#include "mobiletv/video/jpeg_decoder.h"
+#include "mobiletv/video/raw_codec.h"
+
+// The first that accepts a stream decodes it.
+const AVCodecInfo<Decoder> all_decoder[] = {
+    {CODEC_RAW, create_codec<RawDecoder>},
+    {CODEC_RAW_DIB, create_codec<RawDecoder>},
+    {CODEC_H264, create_codec<H264DecoderFF>},
+    {CODEC_JPEG, create_codec<JpegDecoder>},
+    {},
+};
+
+FrameEndParser frame_end_parser(uint32_t codec_id) {
+  switch (codec_id) {
+    case CODEC_H264:
+      return h264_find_frame_end;
+    default:
+      return nullptr;
+  }
+}

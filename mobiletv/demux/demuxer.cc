@@ -1,0 +1,148 @@
+#include "mobiletv/demux/demuxer.h"
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "mobiletv/base/debug_log.h"
+
+FormatContext::~FormatContext() { close_streams(); }
+
+FFAVStream* FormatContext::av_new_stream() {
+  ObjectPtr<FFAVStream> stream(pool_new<FFAVStream>(nullptr));
+  stream->format = this;
+  stream->stream_index = streams.count();
+  stream->overlay = &overlay;
+  streams.append(stream.get());
+  return stream.release();
+}
+
+void FormatContext::close_streams() {
+  for (FFAVStream* stream : streams) pool_delete(stream);
+  streams.clear();
+}
+
+int FFAVDemuxer::probe(Stringr, const uint8_t*, int) { return -1; }
+
+PacketPtr FFAVDemuxer::read_packet() {
+  if (index_cursor >= index.count()) return nullptr;
+  const AVIndexEntry2& entry = index[index_cursor++];
+  input->seek(entry.position);
+  if (!can_read_block(*input, entry.size)) return nullptr;
+  PacketPtr packet = packet_new(entry.size);
+  packet->size = input->get_bytes(packet->data(), entry.size);
+  if (packet->size == 0 && entry.size > 0) return nullptr;
+  packet->stream_index = entry.stream_index;
+  packet->flags = entry.flags;
+  packet->pts = entry.timestamp + entry.display_delay;
+  return packet;
+}
+
+int FFAVDemuxer::format_seek(int64_t) { return -1; }
+int FFAVDemuxer::handle_live_data(const uint8_t*, int, int) { return 0; }
+int FFAVDemuxer::get_channel_info(int, DVBChannelInfo*) { return 0; }
+int FFAVDemuxer::channel_control(int, void*) { return -1; }
+
+PacketPtr FFAVDemuxer::next_packet() {
+  if (pending.empty() && !receiver) {
+    if (PacketPtr packet = read_packet()) return packet;
+  }
+  return pending.take_first();
+}
+
+void FFAVDemuxer::seek_flush(int64_t time) {
+  key_frame_seen = false;
+  clock_base = NO_TIME;
+  last_video_time = NO_TIME;
+  ended = false;
+  pending.clear();
+  for (FFAVStream* stream : streams) stream_flush(*stream);
+  format_seek(time);
+}
+
+int FFAVDemuxer::guess_time_total() {
+  constexpr int64_t kTail = 10 * 1024 * 1024;
+  bool started = false;
+  while (!started) {
+    const PacketPtr packet = next_packet();
+    if (!packet) break;
+    started = packet->pts != NO_TIME;
+    if (started) start_time = packet->pts;
+  }
+  seek_flush(NO_TIME);
+  input->seek(std::max<int64_t>(0, input->size() - kTail));
+  while (const PacketPtr packet = next_packet()) {
+    if (started && packet->pts != NO_TIME) duration = std::max(duration, packet->pts - start_time);
+  }
+  seek_flush(NO_TIME);
+  input->seek(0);
+  return 0;
+}
+
+FFAVStream* FFAVDemuxer::decode_next_frame() {
+  constexpr int kAudioLead = 1000;
+  while (true) {
+    PacketPtr frame = extract_next_pkt(*this, false, kAudioLead);
+    if (!frame) {
+      if (PacketPtr packet = next_packet()) {
+        queue_packet(std::move(packet));
+        continue;
+      }
+      if (!input) return nullptr;
+      finish_reading();
+      frame = extract_next_pkt(*this, true, kAudioLead);
+      if (!frame) return nullptr;
+    }
+    FFAVStream& stream = *streams[frame->stream_index];
+    const bool is_picture =
+        stream.codec_type == CODEC_TYPE_VIDEO && avcodec_decode_frame(stream, *frame) >= 0 && stream.out_linesize != 0;
+    stream.decoded = std::move(frame);
+    if (is_picture) return &stream;
+  }
+}
+
+void FFAVDemuxer::queue_packet(PacketPtr packet) {
+  if (packet->stream_index < 0 || packet->stream_index >= streams.count()) return;
+  FFAVStream& stream = *streams[packet->stream_index];
+  if (bind_decoder(stream)) parse_pkt(stream, std::move(packet));
+}
+
+void FFAVDemuxer::finish_reading() {
+  if (std::exchange(ended, true)) return;
+  for (FFAVStream* stream : streams) flush_parser(*stream);
+}
+
+bool bind_decoder(FFAVStream& stream) {
+  if (stream.decoder) return true;
+  if (stream.refused) return false;
+  const uint8_t* const extradata = stream.extradata.get();
+  if (stream.codec_id == CODEC_H264 && stream.extradata_size > 4 && extradata[0] == 1) {
+    stream.nal_length_size = (extradata[4] & 3) + 1;
+    extradata_avc_to_h264(stream);
+  }
+  if (avcodec_build(stream, all_decoder)) return true;
+
+  stream.refused = true;
+  stream.codec_type = CODEC_TYPE_NONE;
+  static bool logged = false;
+  if (!std::exchange(logged, true)) {
+    debug_log << "failed to build decoder for [" << stream.codec_id << "]\n";
+  }
+  return false;
+}
+
+int64_t muldiv_round(int64_t a, int64_t b, int64_t c) {
+  if (c == 0) return 0;
+  const bool negative = (a < 0) ^ (b < 0) ^ (c < 0);
+  const auto magnitude = [](int64_t value) { return value < 0 ? 0 - uint64_t(value) : uint64_t(value); };
+  const uint64_t x = magnitude(a), y = magnitude(b), z = magnitude(c);
+  // x y = (x / z) z y + (x % z) y: the second product stays small for all that times and sizes need.
+  const uint64_t quotient = x / z * y + (x % z * y + z / 2) / z;
+  return negative ? 0 - quotient : quotient;
+}
+
+bool can_read_block(const ByteInStream& input, uint64_t size) {
+  constexpr uint64_t kLargest = 16 * 1024 * 1024;
+  const int64_t left = input.size() - input.position();
+  return left >= 0 && size <= uint64_t(left) && size <= kLargest;
+}

@@ -1,0 +1,241 @@
+// The packet layer turns what containers store into whole frames with times, and chooses the frame to decode next.
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "mobiletv/demux/demuxer.h"
+#include "mobiletv/demux/picture_info.h"
+#include "mobiletv/demux/stream.h"
+
+namespace {
+
+constexpr int kFirstReferenceDelay = 30;                        // ms, before a frame's duration is known
+constexpr int kShortestFrame = 10000, kLongestFrame = 1000000;  // us
+
+// What was measured and chosen for the stream stays.
+void restart_parsing(StreamParseState& state) {
+  state.buffer.reset();
+  state.frame_count = 0;
+  state.base_pts = state.ref_pts = NO_TIME;
+  state.captions.base_reference = -1;
+}
+
+void begin_parsing(FFAVStream& stream) {
+  StreamParseState& state = stream.parse_state;
+  state.initialised = true;
+  restart_parsing(state);
+  const bool is_sound = stream.codec_type == CODEC_TYPE_AUDIO && stream.codec_id != CODEC_AAC;
+  if (is_sound || stream.codec_type == CODEC_TYPE_SUBTITLE || stream.need_parsing) stream.cut_frames = true;
+  if (stream.cut_frames) state.parse = frame_end_parser(stream.codec_id);
+}
+
+PacketPtr copy_frame(const FFAVPacket& source, const uint8_t* start, const uint8_t* end) {
+  PacketPtr frame = packet_new(end - start);
+  memcpy(frame->data(), start, frame->size);
+  frame->stream_index = source.stream_index;
+  frame->pts = source.pts;
+  frame->errors = source.errors;
+  return frame;
+}
+
+// H.264 from MP4 has lengths where the decoder wants start codes, and its parameter sets stand apart.
+PacketPtr with_start_codes(const FFAVStream& stream, PacketPtr packet) {
+  PacketPtr frame = packet_new(0);
+  frame->stream_index = packet->stream_index;
+  frame->flags = packet->flags;
+  frame->duration = packet->duration;
+  frame->pts = packet->pts;
+  frame->errors = packet->errors;
+  av_append_pkt(frame, stream.extradata.get(), stream.extradata_size);
+  if (stream.nal_length_size == 0) {
+    av_append_pkt(frame, packet->data(), packet->size);
+    return frame;
+  }
+  const uint8_t* unit = packet->data();
+  const uint8_t* const end = unit + packet->size;
+  while (end - unit > stream.nal_length_size) {
+    uint32_t length = 0;
+    for (int i = 0; i < stream.nal_length_size; ++i) length = length << 8 | *unit++;
+    length = std::min<uint32_t>(length, end - unit);
+    constexpr uint8_t kStartCode[] = {0, 0, 0, 1};
+    av_append_pkt(frame, kStartCode, sizeof kStartCode);
+    av_append_pkt(frame, unit, length);
+    unit += length;
+  }
+  return frame;
+}
+
+// Reference pictures are decoded before the B pictures that are shown before them: each takes the time of the last one.
+void reorder_times(StreamParseState& state, FFAVPacket& frame) {
+  if (state.ref_pts == NO_TIME && frame.pts != NO_TIME && state.frame_duration_us == 0) {
+    state.ref_pts = frame.pts - kFirstReferenceDelay;
+  }
+  std::swap(frame.pts, state.ref_pts);
+}
+
+// Frames without a time get one from the last that had one and the duration of a frame.
+void complete_time(const FFAVStream& stream, StreamParseState& state, FFAVPacket& frame) {
+  const bool anchors = !(frame.flags & (PACKET_NO_REFERENCE | PACKET_BOTTOM_FIELD));
+  if (frame.pts != NO_TIME && (anchors || state.base_pts == NO_TIME)) {
+    if (anchors && state.base_pts != NO_TIME && frame.pts != state.base_pts) {
+      const int64_t duration = muldiv_round(frame.pts - state.base_pts, 1000, state.frame_count);
+      state.frame_duration_us = std::clamp<int64_t>(duration, kShortestFrame, kLongestFrame);
+    }
+    state.base_pts = frame.pts;
+    state.frame_count = 0;
+  }
+  if (state.base_pts != NO_TIME) {
+    frame.pts = state.base_pts +
+                (state.frame_duration_us
+                     ? muldiv_round(state.frame_duration_us, state.frame_count, 1000)
+                     : muldiv_round(int64_t{stream.time_base.num} * 1000, state.frame_count, stream.time_base.den));
+  }
+  if (!(frame.flags & PACKET_TOP_FIELD)) ++state.frame_count;
+}
+
+bool has_only_key_frames(uint32_t codec_id) {
+  switch (codec_id) {
+    case CODEC_JPEG:
+    case CODEC_RAW:
+    case CODEC_RAW_DIB:
+    case CODEC_MSRLE:
+    case CODEC_MSVIDEO1:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool is_always_classified(uint32_t codec_id) {
+  switch (codec_id) {
+    case CODEC_MPEG1:
+    case CODEC_MPEG2:
+    case CODEC_H264:
+    case CODEC_RV30:
+    case CODEC_RV40:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void classify(FFAVStream& stream, FFAVPacket& frame) {
+  if (stream.codec_type != CODEC_TYPE_VIDEO || has_only_key_frames(stream.codec_id)) {
+    frame.flags = PACKET_KEY | PACKET_NO_REFERENCE;
+    return;
+  }
+  if (is_always_classified(stream.codec_id)) stream.classify_frames = true;
+  if (!stream.classify_frames) return;
+
+  const PictureInfo picture = read_picture_info(stream, frame);
+  frame.flags |= picture.flags;
+  if (picture.type == PICTURE_I) frame.flags |= PACKET_KEY;
+  if (picture.type == PICTURE_B)
+    frame.flags |= stream.codec_id == CODEC_H264 ? PACKET_B : PACKET_B | PACKET_NO_REFERENCE;
+  if (stream.codec_id == CODEC_H264) return;  // its decoder puts the times in order
+  if (picture.type != PICTURE_B) reorder_times(stream.parse_state, frame);
+  complete_time(stream, stream.parse_state, frame);
+}
+
+// When the stream's next frame is due. Sound without a time follows what was decoded last.
+int64_t due_time(const FFAVStream& stream, int audio_lead) {
+  int64_t time = stream.queue.first()->pts;
+  if (stream.codec_type != CODEC_TYPE_AUDIO) return time;
+  if (time == NO_TIME && stream.audio_pts != NO_TIME) {
+    time = stream.audio_pts + muldiv_round(500, stream.audio_bytes, int64_t{stream.sample_rate} * stream.channels);
+  }
+  return time == NO_TIME ? time : time - audio_lead;
+}
+
+}  // namespace
+
+void stream_flush(FFAVStream& stream) {
+  stream.shown_pictures = 0;
+  stream.silenced_bytes = 0;
+  restart_parsing(stream.parse_state);
+  stream.queue.clear();
+  stream.decoded.reset();
+  stream.sound_buffer.reset();
+  avcodec_flush(stream);
+}
+
+void parse_pkt(FFAVStream& stream, PacketPtr packet) {
+  StreamParseState& state = stream.parse_state;
+  if (!state.initialised) begin_parsing(stream);
+  if (!state.parse) {
+    buffer_pkt(stream, std::move(packet));
+    return;
+  }
+
+  if (!state.buffer) state.buffer = packet_new(0);
+  av_append_pkt(state.buffer, packet->data(), packet->size);
+  state.buffer->stream_index = packet->stream_index;
+  while (state.buffer->size > 0) {
+    FFAVPacket& buffer = *state.buffer;
+    const uint8_t* const start = buffer.data();
+    const uint8_t* const end = start + buffer.size;
+    const uint8_t* frame_start = start;
+    const uint8_t* const frame_end = state.parse(stream, start, end, &frame_start);
+    if (!frame_end) {
+      restart_parsing(state);
+      return;
+    }
+    if (frame_end > end) break;
+
+    // A packet's time belongs to the first frame that begins in it.
+    if (buffer.size <= packet->size && packet->pts != NO_TIME) buffer.pts = std::exchange(packet->pts, NO_TIME);
+    PacketPtr frame = copy_frame(buffer, frame_start, frame_end);
+    buffer.pts = NO_TIME;
+    buffer.errors = 0;
+    buffer.size = end - frame_end;
+    memmove(buffer.data(), frame_end, buffer.size);
+    buffer_pkt(stream, std::move(frame));
+  }
+  if (packet->pts != NO_TIME) state.buffer->pts = packet->pts;
+  state.buffer->errors += packet->errors;
+}
+
+void flush_parser(FFAVStream& stream) {
+  PacketPtr rest = std::move(stream.parse_state.buffer);
+  if (rest && rest->size > 0) buffer_pkt(stream, std::move(rest));
+}
+
+void buffer_pkt(FFAVStream& stream, PacketPtr frame) {
+  if (stream.codec_id == CODEC_H264 && stream.extradata_size > 0) frame = with_start_codes(stream, std::move(frame));
+  frame->dts = frame->pts;
+  classify(stream, *frame);
+
+  StreamParseState& state = stream.parse_state;
+  if (frame->flags & PACKET_KEY) state.errors_since_key = 0;
+  state.errors_since_key += frame->errors;
+  frame->errors_since_key = state.errors_since_key;
+  stream.queue.append(std::move(frame));
+}
+
+PacketPtr extract_next_pkt(FormatContext& format, bool force, int audio_lead) {
+  struct Kind {
+    bool exists = false;
+    bool queued = false;
+    bool starved() const { return exists && !queued; }
+  };
+  Kind kinds[5];
+  FFAVStream* next = nullptr;
+  int64_t next_time = 0;
+  for (FFAVStream* stream : format.streams) {
+    if (stream->codec_type < 0 || stream->codec_type > 4) continue;
+    Kind& kind = kinds[stream->codec_type];
+    kind.exists = true;
+    if (stream->queue.empty()) continue;
+    kind.queued = true;
+    const int64_t time = due_time(*stream, audio_lead);
+    if (!next || time < next_time) {
+      next = stream;
+      next_time = time;
+    }
+  }
+  if (!next) return nullptr;
+  const bool starved = kinds[CODEC_TYPE_VIDEO].starved() || kinds[CODEC_TYPE_AUDIO].starved();
+  if (starved && !force && !(format.flags & FORMAT_SERVE_ALWAYS)) return nullptr;
+  return next->queue.take_first();
+}
