@@ -23,7 +23,7 @@ uint32_t get_number(ByteInStream& stream) {
 const Font2::Glyph Font2::kNoGlyph;
 
 void Font2::load_zlib(const void* data, int size) {
-  const std::unique_ptr<ZlibInStream> stream(new ZlibInStream(data, size));
+  const ObjectPtr<ZlibInStream> stream(new ZlibInStream(data, size));
   glyphs_.clear();
   char_width_ = stream->get_le32();
   const uint32_t height = stream->get_le32(), count = get_number(*stream);

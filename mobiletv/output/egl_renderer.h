@@ -15,4 +15,4 @@ class EGLRenderer : public Object {
 };
 
 // Asks the application for a renderer; null when it has none. Set by whoever talks to the application.
-extern std::unique_ptr<EGLRenderer> (*build_renderer)();
+extern ObjectPtr<EGLRenderer> (*build_renderer)();

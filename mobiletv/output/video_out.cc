@@ -1,15 +1,9 @@
 #include "mobiletv/output/video_out.h"
 
 #include <iterator>
-#include <new>
 
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/output/video_out_egl.h"
-
-int VideoOut::build_buffer(void* block) {
-  new (block) VideoOut;
-  return 0;
-}
 
 int VideoOut::create_surface(int width, int height) {
   constexpr int kBytes = 4;
@@ -55,12 +49,12 @@ int VideoOut::handle_window_events(OutputWindow& window) {
   return 0;
 }
 
-std::unique_ptr<VideoOut> build_video_out() {
-  static constexpr ObjBuilder<> all_fbs[] = {
-      {sizeof(VideoOutEGL), VideoOutEGL::build_buffer, "VideoOutEGL"},
-      {sizeof(VideoOut), VideoOut::build_buffer, "VideoOut"},
+ObjectPtr<VideoOut> build_video_out() {
+  static constexpr ObjBuilder<VideoOut> all_fbs[] = {
+      row<VideoOutEGL, &VideoOutEGL::open>("VideoOutEGL"),
+      row<VideoOut, &VideoOut::open>("VideoOut"),
   };
-  std::unique_ptr<VideoOut> output(static_cast<VideoOut*>(object_new(all_fbs, std::size(all_fbs))));
+  ObjectPtr<VideoOut> output = object_new(all_fbs, std::size(all_fbs));
   output->window = {0, 0, output->screen_width, output->screen_height};
   debug_log << "screen_width = " << output->screen_width << "\r\n";
   debug_log << "screen_height = " << output->screen_height << "\r\n";

@@ -28,7 +28,7 @@ struct OverlayViewPort : ViewPort {
 // This class is the display that is used when there is no other: it has no screen, and draws into memory.
 class VideoOut : public Object {
  public:
-  static int build_buffer(void* block);
+  int open() { return 0; }
 
   int screen_width = 0;
   int screen_height = 0;
@@ -74,4 +74,4 @@ class VideoOut : public Object {
 };
 
 // The best display that can be built.
-std::unique_ptr<VideoOut> build_video_out();
+ObjectPtr<VideoOut> build_video_out();

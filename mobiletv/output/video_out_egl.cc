@@ -2,15 +2,12 @@
 
 #include <GLES2/gl2.h>
 
-#include <new>
 #include <utility>
 
 #include "mobiletv/kernels/code_blit.h"
 #include "mobiletv/output/draw_texture.h"
 
-std::unique_ptr<EGLRenderer> (*build_renderer)() = nullptr;
-
-int VideoOutEGL::build_buffer(void* block) { return (new (block) VideoOutEGL)->open(); }
+ObjectPtr<EGLRenderer> (*build_renderer)() = nullptr;
 
 int VideoOutEGL::open() {
   if (build_renderer) renderer_ = build_renderer();

@@ -11,8 +11,8 @@
 // most pictures are uploaded as they are decoded, else they are converted first.
 class VideoOutEGL : public VideoOut {
  public:
-  static int build_buffer(void* block);
   ~VideoOutEGL() override;
+  int open();  // fails without a renderer
 
   int create_surface(int width, int height) override;
   void free_surface() override;
@@ -31,13 +31,12 @@ class VideoOutEGL : public VideoOut {
   int clear_screen() override;
 
  private:
-  int open();
   int draw_all_textures(const OutputWindow& window);
   void draw_overlay(const OutputWindow& window, const OverlayViewPort& overlay);
   void draw_texture(const OutputWindow& window, const Texture& texture, const Rect_zorv& source,
                     const Rect_zorv& destination);
 
-  std::unique_ptr<EGLRenderer> renderer_;
+  ObjectPtr<EGLRenderer> renderer_;
   std::unique_ptr<EGLHelper> helper_;  // with version 2.0 only
   Texture widgets_;
   Rect_zorv frame_;  // where the picture of overlay_frame is; empty when the video overlay is newer

@@ -72,14 +72,14 @@ struct TestWindow : OutputWindow {
 };
 
 template <int version>
-std::unique_ptr<EGLRenderer> build_test_renderer() {
-  return std::unique_ptr<EGLRenderer>(new TestRenderer(version));
+ObjectPtr<EGLRenderer> build_test_renderer() {
+  return ObjectPtr<EGLRenderer>(new TestRenderer(version));
 }
 
 // The roads that a picture can take to the screen.
 struct Road {
   const char* name;
-  std::unique_ptr<EGLRenderer> (*renderer)();
+  ObjectPtr<EGLRenderer> (*renderer)();
   bool converted;
 };
 constexpr Road kRoads[] = {{"Version1", build_test_renderer<1>, true},
@@ -173,7 +173,7 @@ class VideoOutTest : public testing::TestWithParam<Road> {
 
   void expect_screen(const TestPicture& picture, const Rect_zorv& place, uint32_t around);
 
-  std::unique_ptr<VideoOut> output;
+  ObjectPtr<VideoOut> output;
   TestWindow window;
   DC dc;
   std::vector<uint8_t> screen = std::vector<uint8_t>(4 * kWidth * kHeight);
@@ -264,7 +264,7 @@ INSTANTIATE_TEST_SUITE_P(Roads, VideoOutTest, testing::ValuesIn(kRoads),
                          [](const auto& road) { return std::string(road.param.name); });
 
 TEST(VideoOut, PassesEventsOnWhileItIsReplaced) {
-  std::unique_ptr<VideoOut> output = build_video_out();
+  ObjectPtr<VideoOut> output = build_video_out();
   EXPECT_EQ(0, output->screen_width);
   WindowEvent event = {};
   for (event.code = 0; event.code < 9; ++event.code) EXPECT_EQ(event.code < 8, ui_events.post(event));
@@ -279,7 +279,7 @@ TEST(VideoOut, PassesEventsOnWhileItIsReplaced) {
 }
 
 TEST(VideoOut, DrawsOverlaysIntoMemory) {
-  const std::unique_ptr<VideoOut> output = build_video_out();
+  const ObjectPtr<VideoOut> output = build_video_out();
   TestWindow window;
   OverlayViewPort& overlay = output->video_overlay;
   const ViewPort view = {2, 1, PIX_RGB32, {1, 2, 3, 3}, {0, 0, 2, 1}};

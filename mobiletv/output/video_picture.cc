@@ -1,6 +1,7 @@
 #include "mobiletv/output/video_picture.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "mobiletv/kernels/code_blit.h"
 #include "mobiletv/video/codec_context.h"
