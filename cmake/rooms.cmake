@@ -54,6 +54,25 @@ function(room_test name)
   set_tests_properties(${name} PROPERTIES LABELS ${label} TIMEOUT 900)
 endfunction()
 
+# ships(TARGET): installed for the handset, with whatever it needs that the handset lacks (install_deliverables).
+function(ships target)
+  install(TARGETS ${target} RUNTIME_DEPENDENCY_SET deliverables
+    RUNTIME DESTINATION bin COMPONENT deliverables LIBRARY DESTINATION lib COMPONENT deliverables)
+  add_dependencies(deliverables ${target})
+endfunction()
+
+# The handset supplies its C library, OpenGL ES and what platform/ has stand-ins for. Everything else that a deliverable
+# needs goes into lib/ beside it, the C++ library included; the installing fails when something cannot be found.
+function(install_deliverables)
+  install(RUNTIME_DEPENDENCY_SET deliverables
+    PRE_EXCLUDE_REGEXES "^ld-linux" "^lib(c|m|dl|rt|pthread)\\.so" "^lib(EGL|GLES.*)\\.so"
+    LIBRARY DESTINATION lib COMPONENT deliverables)
+  if(HANDSET)
+    add_test(NAME deliverables_test COMMAND ${CMAKE_SOURCE_DIR}/cmake/deliverables_test.sh ${CMAKE_BINARY_DIR})
+    set_tests_properties(deliverables_test PROPERTIES LABELS deliverables)
+  endif()
+endfunction()
+
 # library_deliverable(NAME PART): the shared library NAME.so of every room in the folder PART; none while it has no code.
 # The part's own CMakeLists.txt calls it after its rooms. Every object of a room goes in, used or not: natives are found
 # by name only. The rooms themselves are linked for the sake of what they build on.
@@ -65,8 +84,7 @@ function(library_deliverable name part)
     set_target_properties(${name} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
     target_link_libraries(${name} PRIVATE ${rooms})
     target_link_options(${name} PRIVATE -Wl,-z,defs)
-    install(TARGETS ${name} LIBRARY DESTINATION lib COMPONENT deliverables)
-    add_dependencies(deliverables ${name})
+    ships(${name})
   endif()
 endfunction()
 
@@ -81,8 +99,7 @@ function(program_deliverable name)
       target_compile_definitions(${name}_room_test PRIVATE PROGRAM="$<TARGET_FILE:${name}>")
       add_dependencies(${name}_room_test ${name})
     endif()
-    install(TARGETS ${name} RUNTIME DESTINATION bin COMPONENT deliverables)
-    add_dependencies(deliverables ${name})
+    ships(${name})
   endif()
 endfunction()
 

@@ -9,6 +9,7 @@
 #include "engineering/autotestd/test_results.h"
 #include "engineering/autotestd/touch_panel.h"
 #include "engineering/autotestd/usb_otg.h"
+#include "engineering/factorymenu/graphics/graphics.h"
 
 // Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
 namespace autotestd {
@@ -54,13 +55,13 @@ int begin_screen(const char* title, const char* text) {
   uiClearScreen();
   uiSetTitle(title);
   const int row = uiPrint(3, kWhite, text);
-  gfx_flip();
+  graphics::gfx_flip();
   return row;
 }
 
 // Waits for the operator's verdict and shows it.
 int ask_operator(const char* test, int row) {
-  gfx_flip();
+  graphics::gfx_flip();
   inputClearKeys();
   const int key = inputWaitKey();
   log_info("%s test, key = %d", test, key);
@@ -72,7 +73,7 @@ int ask_operator(const char* test, int row) {
   } else {
     uiPrint(row, kBlue, "重试");
   }
-  gfx_flip();
+  graphics::gfx_flip();
   return verdict;
 }
 

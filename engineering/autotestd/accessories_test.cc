@@ -72,8 +72,10 @@ TEST_F(DaemonTest, DrivesTheUsbPortAsAHost) {
   EXPECT_EQ(Ask(12, {5, 3, 1}), "0");
   EXPECT_EQ(handset_.Read(port + "vbus_control"), "on\n");
   EXPECT_EQ(Ask(12, {5, 2}), "-1");
-  handset_.Write(port + "otg_status", "high\n");
-  EXPECT_EQ(Ask(12, {5, 2}), "1: 01");
+  for (const char* high : {"high\n", "hign\n"}) {
+    handset_.Write(port + "otg_status", high);
+    EXPECT_EQ(Ask(12, {5, 2}), "1: 01") << high;
+  }
   handset_.Write(port + "otg_status", "low\n");
   EXPECT_EQ(Ask(12, {5, 2}), "1: 00");
   EXPECT_EQ(Ask(12, {5, 1}), "-1");  // the driver does not say that it is disabled

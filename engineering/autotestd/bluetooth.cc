@@ -8,8 +8,8 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/chips/bluetooth_module.h"
 #include "engineering/chips/hardware_device.h"
-#include "engineering/chips/module_host.h"
 #include "engineering/little_endian.h"
 
 // Command 15: Bluetooth.

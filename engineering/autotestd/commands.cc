@@ -1,6 +1,7 @@
 #include "engineering/autotestd/commands.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/version.h"
@@ -11,51 +12,36 @@ namespace {
 
 constexpr int kHeaderSize = 8;
 constexpr int kRequestType = 0x38;
+constexpr int kMaxCommands = 32;
 
-struct Command {
+constexpr struct {
+  int number;
   const char* name;
   TestHandler handler;
+} kCommands[] = {
+    {0, "testReserved", testReserved},
+    {1, "testKPD", testKPD},
+    {2, "testLCD", testLCD},
+    {3, "skd_test_result", skd_test_result},
+    {5, "testmipiCamParal", testmipiCamParal},
+    {6, "testmipiCamParal", testmipiCamParal},
+    {7, "testGpio", testGpio},
+    {8, "testTCard", testTCard},
+    {9, "testSIM", testSIM},
+    {10, "testAudioIN", testAudioIN},
+    {11, "testAudioOUT", testAudioOUT},
+    {12, "testLKBV", testLKBV},
+    {13, "testFM", testFM},
+    {14, "testMN8855x", testMN8855x},
+    {15, "testBT", testBT},
+    {16, "testWIFI", testWIFI},
+    {17, "testIIC", testIIC},
+    {18, "testCharger", testCharger},
+    {21, "testSensor", testSensor},
+    {22, "testGps", testGps},
 };
-Command commands[kMaxCommands];
 
 }  // namespace
-
-int testRegisterFun(int command, const char* name, TestHandler handler) {
-  if (command < 0 || command >= kMaxCommands) {
-    log_assertion(552);
-    log_error("Invalid: cmd = %d, max = %d", command, kMaxCommands);
-    return -1;
-  }
-  if (commands[command].handler) log_warning("cmd(%d) already register!", command);
-  commands[command] = {name, handler};
-  return 0;
-}
-
-void register_commands() {
-#define REGISTER(command, handler) testRegisterFun(command, #handler, handler)
-  std::fill(std::begin(commands), std::end(commands), Command{});
-  REGISTER(0, testReserved);
-  REGISTER(1, testKPD);
-  REGISTER(2, testLCD);
-  REGISTER(5, testmipiCamParal);
-  REGISTER(6, testmipiCamParal);
-  REGISTER(7, testGpio);
-  REGISTER(8, testTCard);
-  REGISTER(9, testSIM);
-  REGISTER(10, testAudioIN);
-  REGISTER(11, testAudioOUT);
-  REGISTER(12, testLKBV);
-  REGISTER(13, testFM);
-  REGISTER(15, testBT);
-  REGISTER(16, testWIFI);
-  REGISTER(17, testIIC);
-  REGISTER(18, testCharger);
-  REGISTER(21, testSensor);
-  REGISTER(14, testMN8855x);
-  REGISTER(22, testGps);
-  REGISTER(3, skd_test_result);
-#undef REGISTER
-}
 
 int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply) {
   const int received = static_cast<int>(request.size());
@@ -71,10 +57,11 @@ int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply) {
     log_error("invalid sub cmd: 0x%x", number);
     return -1;
   }
-  const Command& command = commands[number];
-  if (!command.handler) return -1;
-  const Trace trace(command.name, true);
-  return command.handler(Payload(request.subspan(kHeaderSize)), reply);
+  const auto command =
+      std::find_if(std::begin(kCommands), std::end(kCommands), [&](const auto& each) { return each.number == number; });
+  if (command == std::end(kCommands)) return -1;
+  const Trace trace(command->name, true);
+  return command->handler(Payload(request.subspan(kHeaderSize)), reply);
 }
 
 int testReserved(const Payload& data, std::span<uint8_t> reply) {

@@ -10,7 +10,6 @@
 // and its answer a length with that many bytes, or a negative number for a failure. All on the request loop's thread.
 namespace autotestd {
 
-constexpr int kMaxCommands = 32;
 constexpr size_t kMessageSize = 2048;  // of a request and of a reply
 
 // What follows the header of a request. Bytes that the PC has not sent read as 0.
@@ -26,10 +25,6 @@ class Payload {
 
 // Runs a command and gives the number of reply bytes, or -1. The reply has kMessageSize bytes, all 0 at first.
 using TestHandler = int (*)(const Payload& data, std::span<uint8_t> reply);
-
-// 0, or -1 for a number out of range. A handler that is there already is replaced.
-int testRegisterFun(int command, const char* name, TestHandler handler);
-void register_commands();
 
 // Runs the command of a request as it was received.
 int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply);

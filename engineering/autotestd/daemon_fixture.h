@@ -36,8 +36,8 @@ class DaemonTest : public testing::Test {
   }
 
   // Starts the daemon and waits for its connection.
-  void StartDaemon() {
-    daemon_ = handset_.StartProgram(PROGRAM);
+  void StartDaemon(const std::vector<std::string>& environment = {}) {
+    daemon_ = handset_.StartProgram(PROGRAM, {}, environment);
     Accept();
   }
 

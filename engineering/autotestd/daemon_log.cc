@@ -2,10 +2,12 @@
 
 #include <android/log.h>
 #include <errno.h>
-#include <spawn.h>
+#include <signal.h>
 #include <stdarg.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -81,14 +83,18 @@ void dbgMsg2File(const char* format, ...) {
   fflush(mirror);
 }
 
-int logcatCapture(const char* path) {
+void logcatCapture(const char* path) {
   const std::string file = platform::DevicePath(path);
   unlink(file.c_str());
-  const char* const command[] = {"logcat", "-v", "time", "-f", file.c_str(), nullptr};
-  pid_t reader;
-  const int error = posix_spawnp(&reader, command[0], nullptr, nullptr, const_cast<char**>(command), environ);
-  if (error) log_error("logcat: %s", strerror(error));
-  return error;
+  const pid_t daemon = getpid();
+  const pid_t reader = fork();
+  if (reader < 0) log_error("fork: %s", strerror(errno));
+  if (reader != 0) return;
+  // However the daemon ends: alone, the reader would go on filling a file that the next daemon has deleted.
+  prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (getppid() == daemon) execlp("logcat", "logcat", "-v", "time", "-f", file.c_str(), nullptr);
+  log_error("logcat: %s", strerror(errno));
+  _exit(EXIT_FAILURE);
 }
 
 }  // namespace autotestd

@@ -36,7 +36,7 @@ class Trace {
 void dbgMsg2FileEnable(bool on);
 void dbgMsg2File(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Empties the file and lets the system's log reader fill it, for as long as that lives. 0, or an error number.
-int logcatCapture(const char* path);
+// Empties the file and lets the system's log reader fill it until the daemon ends. Before there are other threads.
+void logcatCapture(const char* path);
 
 }  // namespace autotestd

@@ -1,6 +1,11 @@
+#include <errno.h>
 #include <linux/input.h>
 #include <signal.h>
 #include <sys/wait.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
 
 #include "engineering/autotestd/daemon_fixture.h"
 
@@ -8,6 +13,7 @@ namespace autotestd {
 namespace {
 
 using Calls = std::vector<std::string>;
+using Clock = std::chrono::steady_clock;
 
 TEST_F(DaemonTest, AnswersThePcAndMovesTheTestDriver) {
   handset_.Script("autotst", "C01A4100 A 5C\nC0084111 3 1\n");
@@ -56,6 +62,36 @@ TEST_F(DaemonTest, OutlivesBrokenRequestsAndConnections) {
   EXPECT_EQ(Reply(), "0");
   Accept();
   EXPECT_EQ(Ask(4, {}), "-1");
+
+  // A server that hangs up at once is not asked again at once.
+  int connections = 0;
+  for (const auto end = Clock::now() + std::chrono::seconds(1); Clock::now() < end; ++connections) Accept();
+  EXPECT_LT(connections, 10);
+}
+
+// The log reader ends with the daemon. The test driver stays loaded, and the next daemon uses it. That one ends
+// although it waits for the operator, and unloads the driver although a GPIO line holds it.
+TEST_F(DaemonTest, ComesBackAfterItWasKilled) {
+  handset_.Write("/data/logcat.log", "");
+  handset_.Write("/system/bin/logcat", "#!/bin/sh\necho $$ > \"$4\"\nexec sleep 600\n");
+  std::filesystem::permissions(handset_.Path("/system/bin/logcat"), std::filesystem::perms::owner_all);
+  StartDaemon({"PATH=" + handset_.Path("/system/bin:") + getenv("PATH")});
+  std::string reader;
+  ASSERT_TRUE(platform::Eventually([&] { return (reader = handset_.Read("/data/logcat.log")).ends_with('\n'); }));
+  handset_.Kill(daemon_, SIGKILL);
+  handset_.Wait(daemon_);
+  reader.pop_back();
+  EXPECT_TRUE(platform::Eventually([&] { return std::ifstream("/proc/" + reader + "/cmdline").peek() == EOF; }));
+
+  handset_.Script("kernel", "init_module " + std::to_string(EEXIST) + "\n");
+  StartDaemon();
+  EXPECT_EQ(Ask(7, {0, 130, 1}), "1: 00");
+  Send(2, {32});
+  ASSERT_TRUE(Shows("是否看到了白黑红绿蓝5种颜色？"));
+  handset_.Script("calls", "");
+  handset_.Kill(daemon_, SIGHUP);
+  EXPECT_EQ(handset_.Wait(daemon_), 0);
+  EXPECT_EQ(handset_.Calls("remove"), (Calls{"remove module autotst"}));
 }
 
 TEST_F(DaemonTest, StopsTheFrameworkAndCleansUpAtTheEnd) {

@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 
 #include "engineering/autotestd/audio.h"
@@ -35,24 +36,34 @@ int request_radio(RadioRequest request, int frequency) {
   return platform::DeviceRequest(device, request, record.data());
 }
 
-void close_device() {
-  if (device >= 0) close(device);
-  device = -1;
+bool open_device() {
+  if (device < 0) device = open(platform::DevicePath("/dev/fm").c_str(), O_RDWR | O_CLOEXEC);
+  if (device < 0) log_error("open err! fd = %d", device);
+  return device >= 0;
 }
 
+// Also switches off what a daemon before this one has left on.
+int Radio_Close() {
+  if (!open_device()) return -1;
+  audioCtrlWrite("handleFm=0");
+  const int result = request_radio(kPowerDown, 0);
+  if (result < 0) log_error("power down err! ret = %d", result);
+  close(device);
+  device = -1;
+  return std::min(result, 0);
+}
+
+// A receiver that is on already stays so, for its next frequency.
 int Radio_Open(int frequency) {
   if (frequency < kLowest || frequency > kHighest) {
     log_error("invalid freq! freq = %d", frequency);
     return -1;
   }
-  if (device < 0) device = open(platform::DevicePath("/dev/fm").c_str(), O_RDWR | O_CLOEXEC);
-  if (device < 0) {
-    log_error("open err! fd = %d", device);
-    return -1;
-  }
+  if (device >= 0) return 0;
+  if (!open_device()) return -1;
   if (const int result = request_radio(kPowerUp, frequency); result < 0) {
     log_error("power up err! ret = %d", result);
-    close_device();
+    Radio_Close();
     return result;
   }
   audioCtrlWrite("test_stream_route=4");
@@ -99,14 +110,6 @@ int Radio_CheckStatus(int* rssi) {
   return 0;
 }
 
-int Radio_Close() {
-  audioCtrlWrite("handleFm=0");
-  const int result = request_radio(kPowerDown, 0);
-  if (result < 0) log_error("power down err! ret = %d", result);
-  close_device();
-  return result < 0 ? result : 0;
-}
-
 // Finds the first station above the given frequency whose signal is strong.
 int fmSeekScan(FmStation* station) {
   int weak = 0;
@@ -145,7 +148,10 @@ int testFM(const Payload& data, std::span<uint8_t>) {
   switch (data[0]) {
     case 1: {
       const int frequency = data[1] << 16 | data[2] << 8 | data[3];
-      return Radio_Open(frequency) == 0 && Radio_Play(frequency) == 0 ? 0 : -1;
+      if (Radio_Open(frequency) < 0) return -1;
+      if (Radio_Play(frequency) == 0) return 0;
+      Radio_Close();
+      return -1;
     }
     case 2:
       return Radio_Close() == 0 ? 0 : -1;

@@ -9,8 +9,8 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/chips/gps_module.h"
 #include "engineering/chips/hardware_device.h"
-#include "engineering/chips/module_host.h"
 
 // Command 22: the satellite receiver. Its module may take long to get ready, so that a thread of its own waits for it.
 namespace autotestd {

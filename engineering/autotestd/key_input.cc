@@ -5,6 +5,7 @@
 #include <linux/input.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -35,6 +36,7 @@ constexpr int kTrackballSteps = 3;  // more than these make a key press
 std::mutex mutex;
 std::condition_variable pressed;
 std::deque<int> keys;
+std::atomic<bool> stopped;
 
 bool with_details;  // between inputOpen and inputClose
 
@@ -85,9 +87,15 @@ void inputStart() {
   std::thread(input_thread).detach();
 }
 
+void inputStop() {
+  std::lock_guard<std::mutex> lock(mutex);
+  stopped = true;
+  pressed.notify_all();
+}
+
 int ui_wait_key(Clock::time_point deadline) {
   std::unique_lock<std::mutex> lock(mutex);
-  const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty(); });
+  const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty() || stopped; });
   const int key = take_key();
   lock.unlock();
   autotestd_log(kInfo, "[%s]: key=%d,ret=%d", __func__, key, in_time ? 0 : ETIMEDOUT);
@@ -144,10 +152,13 @@ KeyInfo inputKPDWaitKeyInfo(int seconds) {
 KeyInfo inputKPDGetKeyInfo() { return inputKPDWaitKeyInfo(0); }
 
 int inputVerdict(const VerdictLogs& logs) {
-  int verdict = -1;
-  while (verdict < 0) verdict = verdict_of_key(inputKPDWaitKeyInfo(5000).key, -1);
-  log_info("%s", logs[verdict]);
-  return verdict;
+  while (!stopped) {
+    const int verdict = verdict_of_key(inputKPDWaitKeyInfo(5000).key, -1);
+    if (verdict < 0) continue;
+    log_info("%s", logs[verdict]);
+    return verdict;
+  }
+  return kNotJudged;
 }
 
 int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts) {

@@ -11,10 +11,12 @@
 namespace autotestd {
 
 void inputStart();
+// The daemon ends: from now on nobody waits for a key. Any thread.
+void inputStop();
 
 constexpr int kNoKey = -1;
 
-// The next key that was pressed, or kNoKey after the time.
+// The next key that was pressed, or kNoKey after the time and when the daemon ends.
 int ui_wait_key(std::chrono::steady_clock::time_point deadline);
 int inputWaitKeySecs(int seconds);
 int inputWaitKey();  // 10 s
@@ -41,7 +43,7 @@ KeyInfo inputKPDGetKeyInfo();  // does not wait
 // What to log for each verdict: kPass, kFail, kNotJudged.
 using VerdictLogs = const char* const[3];
 
-// Waits, after inputOpen, for a verdict key without a limit.
+// Waits, after inputOpen, for a verdict key without a limit. Not judged when the daemon ends.
 int inputVerdict(const VerdictLogs& logs);
 
 // Opens the first input device whose name is accepted, or gives -1.

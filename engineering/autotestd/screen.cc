@@ -8,9 +8,12 @@
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/factorymenu/graphics/font.h"
+#include "engineering/factorymenu/graphics/graphics.h"
 
 namespace autotestd {
 namespace {
+
+using namespace graphics;
 
 constexpr int kRowHeight = kGlyphHeight;
 constexpr int kTitleHeight = 2 * kRowHeight;
@@ -24,13 +27,14 @@ constexpr struct {
 
 }  // namespace
 
-void uiInitOnce() {
+bool uiInitOnce() {
   static bool ready = false;
-  if (ready) return;
+  if (ready) return true;
   ready = gfx_init() >= 0;
   log_info("mmitest fb_h=%d, rows=%d", fb_height(), std::min(fb_height() / kRowHeight, kMaxRows));
   log_info("mmitest fb_w=%d, cols=%d", fb_width(), std::min(fb_width() / kAsciiWidth, kMaxColumns));
   log_info("the autoest after ui_init");
+  return ready;
 }
 
 void uiSetColor(int colour) {

@@ -2,13 +2,9 @@
 
 #include <string>
 
-#include "engineering/factorymenu/graphics/graphics.h"
-
 // What the interactive tests show. Text row r has its baseline at y = 35 (r + 1) - 1; the first rows lie under the
 // title bar. Drawing shows with gfx_flip only, except where said. Any thread.
 namespace autotestd {
-
-using namespace graphics;
 
 enum Colour {
   kWhite = 0,
@@ -21,8 +17,8 @@ enum Colour {
   kTitleText = 8,
 };
 
-// Opens the screen for the first test that needs it.
-void uiInitOnce();
+// Opens the screen for the first test that needs it. False when there is none.
+bool uiInitOnce();
 
 void uiSetColor(int colour);
 void uiFillScreen(int red, int green, int blue);

@@ -1,5 +1,7 @@
 #include <linux/input.h>
 
+#include <filesystem>
+
 #include "engineering/autotestd/daemon_fixture.h"
 
 namespace autotestd {
@@ -35,6 +37,12 @@ TEST_F(ScreenTest, ColoursAreShownAndJudged) {
   EXPECT_EQ(Judge(2, {32}, "是否看到了白黑红绿蓝5种颜色？", KEY_VOLUMEDOWN), "0");
   EXPECT_EQ(Ask(3, {5}), "1: 00");
   EXPECT_EQ(handset_.ShownPicture().At(20, 780), 0u);
+}
+
+TEST_F(ScreenTest, NoColourPassesWithoutAScreen) {
+  std::filesystem::remove(handset_.Path("/dev/graphics/fb0"));
+  StartDaemon();
+  EXPECT_EQ(Ask(2, {33, 0}), "-1");
 }
 
 TEST_F(ScreenTest, TouchPanelReportsItsFirstTwoPoints) {

@@ -16,6 +16,7 @@
 #include "engineering/autotestd/key_input.h"
 #include "engineering/autotestd/screen.h"
 #include "engineering/autotestd/test_results.h"
+#include "engineering/factorymenu/graphics/graphics.h"
 #include "engineering/factorymenu/graphics/input_events.h"
 #include "platform/device.h"
 
@@ -48,7 +49,7 @@ void show_verdict(int row, int verdict) {
   } else {
     uiPrint(row, kRed, "测试失败!");
   }
-  gfx_flip();
+  graphics::gfx_flip();
 }
 
 // The acceleration sensor's own device.
@@ -106,7 +107,7 @@ bool gsensor_thread(const std::atomic<bool>& running) {
   row = uiPrint(row + 1, kWhite, "加速度传感器测试中...");
   const int first_row = uiPrint(row, kWhite, "请手机水平、垂直和横向摆放！");
   for (int axis = 0; axis < 3; ++axis) uiPrint(first_row + axis, kGreen, std::string(1, "XYZ"[axis]) + "轴:");
-  gfx_flip();
+  graphics::gfx_flip();
   if (!sensor.is_open()) return false;
 
   std::array<bool, 3> passed = {};
@@ -118,7 +119,7 @@ bool gsensor_thread(const std::atomic<bool>& running) {
       log_info("%c_pass", "xyz"[axis]);
       uiSetColor(kGreen);
       uiShowText(first_row + axis, 5, "通过！");
-      gfx_flip();
+      graphics::gfx_flip();
     }
     if (passed == std::array{true, true, true}) return true;
     usleep(2'000);
@@ -153,7 +154,7 @@ struct Surroundings {
     uiClearRows(3, 2);
     uiPrint(3, proximity_pass() ? kGreen : kRed, proximity != 0 ? "Proximity Sensor Far" : "Proximity Sensor Near");
     uiPrint(4, light_pass() ? kGreen : kRed, "Light Sensor Lux:  " + std::to_string(lux));
-    gfx_flip();
+    graphics::gfx_flip();
   }
 };
 
@@ -162,7 +163,7 @@ bool lsensor_thread(const std::atomic<bool>& running) {
   if (device < 0) device = inputOpenByName(O_RDONLY, "proximity");
   if (device < 0) {
     uiPrint(3, kRed, "打开设备失败 >_<!");
-    gfx_flip();
+    graphics::gfx_flip();
     return false;
   }
   lsensor_enable(1);
@@ -195,7 +196,7 @@ int test_gsensor_start() {
   const Judgement judgement = judge(gsensor_thread);
   if (judgement.timed_out) {
     uiPrint(12, kBlue, "测试超时（请在20s内完成）!");
-    gfx_flip();
+    graphics::gfx_flip();
   } else {
     show_verdict(12, judgement.verdict);
   }

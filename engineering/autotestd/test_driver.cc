@@ -48,7 +48,8 @@ int insmod(const char* file) {
     log_error("load file '%s' fail: %s", file, strerror(errno));
     return -1;
   }
-  if (init_module(image.get(), size, "") == 0) return 0;
+  // A daemon that was killed leaves the module behind.
+  if (init_module(image.get(), size, "") == 0 || errno == EEXIST) return 0;
   log_error("init_module '%s' fail: %s", file, strerror(errno));
   return -1;
 }
@@ -106,14 +107,18 @@ int drvOpen() {
 
 int drvClose() {
   log_info("open count = %d", users);
-  if (--users > 0) return 0;
+  if (--users <= 0) drvUnload();
+  return 0;
+}
+
+void drvUnload() {
+  users = 0;
   if (device >= 0) {
     close(device);
     device = -1;
     usleep(100'000);
   }
   rmmod();
-  return 0;
 }
 
 // Bus, address at 2, register at 4, then 8 at 6 and 4 at 9; the value comes back at 10 and 11.

@@ -19,10 +19,13 @@
 #include "engineering/autotestd/test_results.h"
 #include "engineering/big_endian.h"
 #include "engineering/factorymenu/graphics/edge_grid.h"
+#include "engineering/factorymenu/graphics/graphics.h"
 #include "engineering/factorymenu/graphics/input_events.h"
 
 namespace autotestd {
 namespace {
+
+using namespace graphics;
 
 constexpr char kTitle[] = "- 触摸屏";
 
@@ -148,7 +151,7 @@ int tpCoordTest(std::span<uint8_t> reply) {
 int testTpStart() {
   begin_test();
   uiClearScreen();
-  graphics::EdgeGrid grid;
+  EdgeGrid grid;
   grid.Draw();
   gfx_flip();
 

@@ -29,7 +29,7 @@ int otgIdStatus() {
   const std::optional<std::string> status = read_value(kId, 4);
   if (!status) return -1;
   log_info("otg_status = %s", status->c_str());
-  return *status == "high" ? 1 : 0;
+  return *status == "high" || *status == "hign" ? 1 : 0;  // drivers write both
 }
 
 int otgVbusOpen() { return otg_is_support() && write_value(kVbus, "on\n") ? 0 : -1; }

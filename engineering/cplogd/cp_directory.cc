@@ -64,24 +64,25 @@ void CpDirectory::rotate_log_files() {
   for (const auto& log : logs) log->rotate();
 }
 
-uint64_t CpDirectory::trim(uint64_t wanted) {
-  return remove_oldest(wanted, [](const auto&) { return true; });
-}
-
-uint64_t CpDirectory::trim_working_dir(uint64_t wanted) {
-  const std::shared_ptr<LogFile> first = first_log_.lock();
-  const uint64_t freed = remove_oldest(wanted, [&](const auto& file) {
-    return file != first && file->type() != FileType::kVersion && file->type() != FileType::kWcdmaIq;
-  });
-  if (first) {
+uint64_t CpDirectory::trim(uint64_t wanted, MayGo may_go) {
+  uint64_t freed = 0;
+  for (auto file = files_.begin(); file != files_.end() && freed < wanted;) {
+    if ((*file)->is_open() || !may_go(**file, *file == first_log_.lock())) {
+      ++file;
+      continue;
+    }
+    if ((*file)->remove() < 0) break;
+    freed += (*file)->size();
+    file = files_.erase(file);
+  }
+  // The numbers of the logs that are left follow each other.
+  if (const std::shared_ptr<LogFile> first = first_log_.lock()) {
     const auto next =
         std::find_if(files_.begin(), files_.end(), [&](const auto& file) { return is_log(file) && file != first; });
     if (next != files_.end()) first->change_name_num((*next)->number() + 1);
   }
   return freed;
 }
-
-uint64_t CpDirectory::trim_logs(uint64_t wanted) { return remove_oldest(wanted, is_log); }
 
 bool CpDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
   if (!file_removed(file)) return false;
@@ -93,21 +94,6 @@ bool CpDirectory::file_removed(const std::shared_ptr<LogFile>& file) { return st
 
 void CpDirectory::forget_missing_files() {
   std::erase_if(files_, [](const auto& file) { return !file->is_open() && !file->exists(); });
-}
-
-template <typename Condition>
-uint64_t CpDirectory::remove_oldest(uint64_t wanted, Condition may_go) {
-  uint64_t freed = 0;
-  for (auto file = files_.begin(); file != files_.end() && freed < wanted;) {
-    if ((*file)->is_open() || !may_go(*file)) {
-      ++file;
-      continue;
-    }
-    if ((*file)->remove() < 0) break;
-    freed += (*file)->size();
-    file = files_.erase(file);
-  }
-  return freed;
 }
 
 }  // namespace cplogd

@@ -27,12 +27,10 @@ class CpDirectory {
   std::shared_ptr<LogFile> create_file(const std::string& name, FileType type);
   void rotate_log_files();  // makes room for a new log file with the number 0
 
-  // Deletes closed files, the oldest first, until `wanted` bytes are free. The bytes freed.
-  uint64_t trim(uint64_t wanted);
-  // The same for a CP that is logging: its first log file, the version and I/Q files stay.
-  uint64_t trim_working_dir(uint64_t wanted);
-  // Log files only, and the first one too.
-  uint64_t trim_logs(uint64_t wanted);
+  // Whether a file may be deleted to make room. The first log is the one with which this process began here.
+  using MayGo = bool (*)(const LogFile& file, bool is_first_log);
+  // Deletes closed files that may go, the oldest first, until `wanted` bytes are free. The bytes freed.
+  uint64_t trim(uint64_t wanted, MayGo may_go);
 
   // False when the file is not of this directory.
   bool remove_file(const std::shared_ptr<LogFile>& file);   // deletes it
@@ -40,9 +38,6 @@ class CpDirectory {
   void forget_missing_files();
 
  private:
-  template <typename Condition>
-  uint64_t remove_oldest(uint64_t wanted, Condition may_go);
-
   const std::string name_;
   const std::string path_;
   const std::shared_ptr<uint64_t> usage_;

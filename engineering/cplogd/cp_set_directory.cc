@@ -44,12 +44,6 @@ CpDirectory* CpSetDirectory::get_cp_dir(const std::string& name, bool* created) 
   return directories_.back().get();
 }
 
-uint64_t CpSetDirectory::trim(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim); }
-
-uint64_t CpSetDirectory::trim_working_set(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim_working_dir); }
-
-uint64_t CpSetDirectory::trim_logs(uint64_t wanted) { return trim_dirs(wanted, &CpDirectory::trim_logs); }
-
 bool CpSetDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
   return std::any_of(directories_.begin(), directories_.end(),
                      [&](const auto& directory) { return directory->remove_file(file); });
@@ -59,10 +53,10 @@ void CpSetDirectory::forget_missing_files() {
   for (const auto& directory : directories_) directory->forget_missing_files();
 }
 
-uint64_t CpSetDirectory::trim_dirs(uint64_t wanted, uint64_t (CpDirectory::*trim)(uint64_t)) {
+uint64_t CpSetDirectory::trim(uint64_t wanted, CpDirectory::MayGo may_go) {
   uint64_t freed = 0;
   for (auto directory = directories_.begin(); directory != directories_.end() && freed < wanted;) {
-    freed += ((**directory).*trim)(wanted - freed);
+    freed += (*directory)->trim(wanted - freed, may_go);
     if ((*directory)->empty()) {
       remove_tree((*directory)->path());
       directory = directories_.erase(directory);

@@ -27,16 +27,12 @@ class CpSetDirectory {
   CpDirectory* get_cp_dir(const std::string& name, bool* created);
 
   // As CpDirectory's; directories left without files go too.
-  uint64_t trim(uint64_t wanted);
-  uint64_t trim_working_set(uint64_t wanted);
-  uint64_t trim_logs(uint64_t wanted);
+  uint64_t trim(uint64_t wanted, CpDirectory::MayGo may_go);
 
   bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not of this set
   void forget_missing_files();
 
  private:
-  uint64_t trim_dirs(uint64_t wanted, uint64_t (CpDirectory::*trim)(uint64_t));
-
   const std::string path_;
   const std::shared_ptr<uint64_t> usage_;
   std::vector<std::unique_ptr<CpDirectory>> directories_;

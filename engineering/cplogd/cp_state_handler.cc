@@ -4,12 +4,9 @@
 
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_controller.h"
-#include "engineering/trusted_server/trusted_server.h"
 
 namespace cplogd {
 namespace {
-
-constexpr unsigned kRetryMilliseconds = 3000;
 
 bool contains(std::string_view text, std::string_view word) { return text.find(word) != std::string_view::npos; }
 
@@ -21,6 +18,7 @@ CpStateHandler::CpStateHandler(LogController& controller, const char* server)
 CpStateHandler::~CpStateHandler() { multiplexer().timers().delete_timer(retry_timer_); }
 
 void CpStateHandler::connect() {
+  has_reported_ = false;
   fd_ = connect_trusted_server(server_);
   if (fd_ >= 0) {
     fcntl(fd_, F_SETFL, O_NONBLOCK);
@@ -28,12 +26,18 @@ void CpStateHandler::connect() {
     return;
   }
   if (errno == EPERM) err_log("server %s is not trusted", server_);
-  retry_timer_ = multiplexer().timers().add_timer(kRetryMilliseconds, [this] { connect(); });
+  connect_again();
+}
+
+void CpStateHandler::connect_again() {
+  const auto wait = static_cast<unsigned>(pause_.next(has_reported_).count());
+  retry_timer_ = multiplexer().timers().add_timer(wait, [this] { connect(); });
 }
 
 void CpStateHandler::process_data() {
   const std::string text(received());
   drop(text.size());
+  has_reported_ = true;
   info_log("%s: %zu bytes: %s", server_, text.size(), text.c_str());
   CpType type = CT_UNKNOWN;
   const CpEvent event = parse_notify(text, &type);
@@ -42,7 +46,7 @@ void CpStateHandler::process_data() {
 
 void CpStateHandler::process_conn_closed() {
   close_fd();
-  connect();
+  connect_again();
 }
 
 void CpStateHandler::process_conn_error(int) { process_conn_closed(); }

@@ -5,13 +5,14 @@
 
 #include "engineering/cplogd/cp_type.h"
 #include "engineering/cplogd/data_handler.h"
+#include "engineering/trusted_server/trusted_server.h"
 
 namespace cplogd {
 
 class LogController;
 
-// Listens to the daemon that watches a CP and passes on what it reports. While that daemon cannot be reached, connects
-// again every 3 seconds. Loop thread only.
+// Listens to the daemon that watches a CP and passes on what it reports. Connects again whenever it has to. Loop thread
+// only.
 class CpStateHandler : public DataHandler {
  public:
   enum CpEvent { CE_NONE, CE_ASSERT, CE_BLOCKED, CE_ALIVE };
@@ -29,8 +30,12 @@ class CpStateHandler : public DataHandler {
   void process_conn_error(int error) override;
 
  private:
+  void connect_again();
+
   LogController& controller_;
   const char* server_;
+  bool has_reported_ = false;  // since it was connected
+  ReconnectPause pause_;
   TimerManager::TimerHandle retry_timer_ = 0;
 };
 

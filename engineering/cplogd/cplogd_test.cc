@@ -1,3 +1,5 @@
+#include <poll.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -27,6 +29,14 @@ class Server {
   void Say(std::string_view text) {
     if (connection_ < 0) connection_ = accept(fd_, nullptr, nullptr);
     Send(connection_, text);
+  }
+  // Hangs up on every caller until none has come for a moment, or many have.
+  int HangUp() {
+    int callers = 0;
+    for (pollfd wait = {fd_, POLLIN, 0}; callers < 100 && poll(&wait, 1, 350) > 0; ++callers) {
+      close(accept(fd_, nullptr, nullptr));
+    }
+    return callers;
   }
 
  private:
@@ -272,6 +282,7 @@ TEST_F(Cplogd, FindsSourcesThatComeLate) {
   Server state("radiod");
   Send(wcn, "two");
   ExpectLog(client, "cp_wcn", "", "one two");
+  EXPECT_LT(state.HangUp(), 10);
   state.Say("WCN-CP2-ALIVE");  // once it has connected
   const std::string output = handset_.Output(daemon_);
   EXPECT_LT(std::count(output.begin(), output.end(), '\n'), 100) << output;

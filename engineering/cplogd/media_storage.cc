@@ -6,6 +6,17 @@
 #include "engineering/cplogd/folder.h"
 
 namespace cplogd {
+namespace {
+
+// What may go to make room.
+bool is_any(const LogFile&, bool) { return true; }
+bool is_log(const LogFile& file, bool) { return file.type() == FileType::kLog; }
+// Of the set that is being written: not what shows how its logs began, nor what is asked for by hand.
+bool is_spare(const LogFile& file, bool is_first_log) {
+  return !is_first_log && file.type() != FileType::kVersion && file.type() != FileType::kWcdmaIq;
+}
+
+}  // namespace
 
 int MediaStorage::init(const std::string& parent, bool make_parent) {
   parent_ = parent;
@@ -131,7 +142,7 @@ uint64_t MediaStorage::trim(uint64_t wanted) {
       ++set;
       continue;
     }
-    freed += (*set)->trim(wanted - freed);
+    freed += (*set)->trim(wanted - freed, is_any);
     if ((*set)->empty()) {
       remove_tree((*set)->path());
       set = sets_.erase(set);
@@ -139,10 +150,10 @@ uint64_t MediaStorage::trim(uint64_t wanted) {
       ++set;
     }
   }
-  if (freed < wanted && current_) freed += current_->trim_working_set(wanted - freed);
+  if (freed < wanted && current_) freed += current_->trim(wanted - freed, is_spare);
   if (freed < wanted) freed += trim_iq_files(wanted - freed, true);
   // The first logs of several CPs can fill the quota: then they go too, or logging would end for good.
-  if (freed < wanted && current_) freed += current_->trim_logs(wanted - freed);
+  if (freed < wanted && current_) freed += current_->trim(wanted - freed, is_log);
   return freed;
 }
 

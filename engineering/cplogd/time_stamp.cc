@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <thread>
 
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_file.h"
@@ -26,12 +27,14 @@ constexpr size_t kTimeSize = 12;
 bool read_server(milliseconds patience, uint8_t* words) {
   const Clock::time_point end = Clock::now() + patience;
   int fd;
+  ReconnectPause pause;
   while ((fd = connect_trusted_server(kServer)) < 0) {
-    if (Clock::now() + milliseconds(100) >= end) {
+    const milliseconds wait = pause.next(false);
+    if (Clock::now() + wait >= end) {
       err_log("connect CP time sync server error");
       return false;
     }
-    usleep(100'000);
+    std::this_thread::sleep_for(wait);
   }
   if (fcntl(fd, F_SETFL, O_NONBLOCK) < 0) err_log("set time sync conn O_NONBLOCK failed");
   pollfd input = {fd, POLLIN, 0};

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "engineering/chips/bluetooth_module.h"
 #include "engineering/chips/hardware_device.h"
-#include "engineering/chips/module_host.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"

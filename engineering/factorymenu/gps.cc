@@ -9,8 +9,8 @@
 #include <mutex>
 #include <vector>
 
+#include "engineering/chips/gps_module.h"
 #include "engineering/chips/hardware_device.h"
-#include "engineering/chips/module_host.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
 #include "engineering/iqplayback/iq_buffer.h"
 #include "engineering/little_endian.h"
@@ -101,6 +102,20 @@ TEST_F(IqPlayback, FeedsWhatTheModemAsksFor) {
   Say(Request("long.bin", kMiB, ~0u - 100));  // more than the buffer holds
   EXPECT_EQ(ReadBytes(modem_, 140), Answer("long.bin", kMiB, kMaxData));
   ExpectInBuffer("/card/long.bin", kMiB, kMaxData);
+}
+
+TEST_F(IqPlayback, LeavesADriverThatRefusesAloneForAWhile) {
+  const pid_t program = Start(PROGRAM, "2");
+  close(std::exchange(modem_, -1));
+  const auto refusals = [&] {
+    const std::string output = handset_.Output(program), refusal = "playback parameters error";
+    size_t count = 0;
+    for (size_t at = 0; (at = output.find(refusal, at)) != std::string::npos; ++at) ++count;
+    return count;
+  };
+  ASSERT_TRUE(platform::Eventually([&] { return refusals() > 0; }));
+  usleep(300'000);
+  EXPECT_LT(refusals(), 10u);
 }
 
 TEST_F(IqPlayback, PlaysWhatTheLogDaemonRecorded) {

@@ -109,18 +109,20 @@ static int open_iq_file(const std::string& directory, const uint8_t* request) {
   return file;
 }
 
-static void process_request(int device, const std::string& directory, uint8_t* buffer) {
+// False when the driver refuses. A request that cannot be served is dropped.
+static bool process_request(int device, const std::string& directory, uint8_t* buffer) {
   uint8_t request[kRequestSize] = {};
   if (platform::DeviceRequest(device, CMD_GET_IQ_PB_REQUEST, request) < 0) {
     err_log("get WCDMA I/Q playback parameters error");
-    return;
+    return false;
   }
   info_log("I/Q request: %.*s, %u, %u", static_cast<int>(kRequestSize - kName), request + kName,
            get_le32(request + kOffset), get_le32(request + kLength));
   const int file = open_iq_file(directory, request);
-  if (file < 0) return;
+  if (file < 0) return true;
   if (!feed_iq(device, request, file, buffer)) err_log("feed I/Q error");
   close(file);
+  return true;
 }
 
 int main() {
@@ -153,8 +155,9 @@ int main() {
     pollfd ready = {device, POLLIN, 0};
     if (poll(&ready, 1, -1) < 0) {
       err_log("poll error");
-    } else {
-      process_request(device, directory, static_cast<uint8_t*>(buffer));
+    } else if (process_request(device, directory, static_cast<uint8_t*>(buffer))) {
+      continue;
     }
+    sleep(1);  // it would fail again at once
   }
 }

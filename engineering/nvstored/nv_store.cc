@@ -50,12 +50,10 @@ NvSlot* NvStore::find(uint32_t id) {
 int NvStore::backupData(NvSlot& slot) {
   nv_log("backupData is_cali_mode 0x%x", is_cali_mode_);
   slot.commit();
-  return saveToDisk();
-}
-
-int NvStore::saveToDisk() {
-  for (NvSlot& slot : slots_) {
-    if (!slot.save()) return 0;
+  int result = 0;
+  for (NvSlot& each : slots_) {
+    const bool saved = each.save();
+    if (&each == &slot) result = saved;
   }
-  return 1;
+  return result;
 }

@@ -31,12 +31,10 @@ class NvStore {
   NvStore(const std::vector<NvImageFile>& files, int is_cali_mode);
 
   NvSlot* find(uint32_t id);  // null when there is no such image; valid as long as the store
-  // Commits the slot and saves every image with unsaved changes: 1, or 0 at the first that cannot be written.
+  // Commits the slot and saves every image with unsaved changes: 1, or 0 when this slot's could not be written.
   int backupData(NvSlot& slot);
 
  private:
-  int saveToDisk();
-
   std::vector<NvSlot> slots_;
   const int is_cali_mode_;
 };

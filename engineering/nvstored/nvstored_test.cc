@@ -174,15 +174,19 @@ TEST_F(Nvstored, KeepsWhatItCannotSaveForTheNextTime) {
   std::filesystem::create_symlink("/dev/full", handset_.Path(kBackup));
   EXPECT_EQ(save(2, 1), Response(2, 0, 0));
   EXPECT_TRUE(handset_.Read(kOrigin) == Copy(std::string(0x1000, 'a')));
-  std::filesystem::remove(handset_.Path(kBackup));
+  // The other image does not suffer from it.
   EXPECT_EQ(save(3, 2), Response(3, 0, 1));
+  EXPECT_TRUE(handset_.Read("/nv/w_runtimenv1") ==
+              Copy(std::string(kSector, 'b') + std::string(0x400 - kSector, '\xFF')));
+  std::filesystem::remove(handset_.Path(kBackup));
+  EXPECT_EQ(save(4, 2), Response(4, 0, 1));
   const std::string saved = std::string(kSector, 'b') + std::string(0x1000 - kSector, 'a');
   ExpectStored(saved);
 
   // While the origin copy cannot be written, the backup copy is the only one and stays as it is.
   std::filesystem::remove(handset_.Path(kOrigin));
   std::filesystem::create_symlink("/dev/full", handset_.Path(kOrigin));
-  EXPECT_EQ(Ask(Packet(4, 0, Head(0, 1) + Body(1, 1, 1) + std::string(kSector, 'c') + Tail(2))), Response(4, 0, 0));
+  EXPECT_EQ(Ask(Packet(5, 0, Head(0, 1) + Body(1, 1, 1) + std::string(kSector, 'c') + Tail(2))), Response(5, 0, 0));
   EXPECT_TRUE(handset_.Read(kBackup) == Copy(saved));
 }
 

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <string>
+#include <thread>
 
 #include "engineering/trusted_server/trusted_server.h"
 #include "platform/device.h"
@@ -84,9 +85,10 @@ void set_sleep_mode(int mode) {
 
 int connect_radiod(const char* server) {
   int fd;
+  ReconnectPause pause;
   while ((fd = connect_trusted_server(server)) < 0) {
     printf("%s: Unable bind server %s, waiting...\n", __func__, server);
-    usleep(100'000);
+    std::this_thread::sleep_for(pause.next(false));
   }
   return fd;
 }

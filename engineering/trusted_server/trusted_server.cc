@@ -7,7 +7,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <sstream>
+#include <utility>
 
 namespace {
 
@@ -35,4 +37,10 @@ int connect_trusted_server(const char* name) {
   close(fd);
   errno = error;
   return -1;
+}
+
+std::chrono::milliseconds ReconnectPause::next(bool has_brought_something) {
+  if (!has_brought_something) return std::exchange(pause_, std::min(2 * pause_, kLongest));
+  pause_ = kShortest;
+  return std::chrono::milliseconds(0);
 }

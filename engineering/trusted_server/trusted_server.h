@@ -1,7 +1,23 @@
 #pragma once
 
+#include <chrono>
+
 // Connects to a local stream socket with an abstract name, whose server must run as a trusted user: any process may
 // take such a name first. The property ro.eng.server_uids lists the users, separated by blanks; unset, they are root
 // and system. Returns the connected socket, or -1 with errno: EPERM for another user's server, EAGAIN for one that is
 // too busy to accept. Does not wait.
 int connect_trusted_server(const char* name);
+
+// How long whoever keeps connecting to a server waits before the next try. A connection that has brought something may
+// be followed at once. Each try without such a success waits twice as long as the last, up to a second: neither a
+// server that is missing nor one that hangs up at once keeps the handset busy.
+class ReconnectPause {
+ public:
+  // After a connection that could not be made (false) or that has ended.
+  std::chrono::milliseconds next(bool has_brought_something);
+
+ private:
+  static constexpr std::chrono::milliseconds kShortest{100}, kLongest{1000};
+
+  std::chrono::milliseconds pause_ = kShortest;
+};

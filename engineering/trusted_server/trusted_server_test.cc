@@ -28,6 +28,15 @@ TEST(TrustedServer, MustRunAsAListedUser) {
   close(server);
 }
 
+TEST(TrustedServer, IsLeftAloneForLongerWhileItBringsNothing) {
+  ReconnectPause pause;
+  const std::pair<bool, int> kCases[] = {{false, 100}, {false, 200}, {true, 0},    {true, 0},     {false, 100},
+                                         {false, 200}, {false, 400}, {false, 800}, {false, 1000}, {false, 1000}};
+  for (const auto& [has_brought_something, milliseconds] : kCases) {
+    EXPECT_EQ(pause.next(has_brought_something).count(), milliseconds);
+  }
+}
+
 // One that hangs accepts nobody, and its callers have other things to do.
 TEST(TrustedServer, IsNotWaitedFor) {
   platform::Handset handset;

@@ -1,4 +1,4 @@
-#include "engineering/chips/module_host.h"
+#include "engineering/chips/bluetooth_module.h"
 
 #include <string.h>
 
@@ -32,14 +32,6 @@ bool set_wake_alarm(uint64_t delay_ms, bool, void (*callback)(void* data), void*
 
 }  // namespace
 
-pthread_t create_thread(const char* name, void (*start)(void*), void* argument) {
-  std::thread thread(start, argument);
-  const pthread_t id = thread.native_handle();
-  pthread_setname_np(id, std::string(name).substr(0, 15).c_str());
-  thread.detach();
-  return id;
-}
-
 bt_os_callouts_t bluetooth_callouts = {sizeof bluetooth_callouts, set_wake_alarm, [](const char*) { return 0; },
                                        [](const char*) { return 0; }};
 
@@ -59,15 +51,6 @@ std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_propert
     }
   }
   return has_address ? std::optional(device) : std::nullopt;
-}
-
-std::vector<int> signal_ratios(const GpsSvStatus& status) {
-  std::vector<int> ratios;
-  for (int index = 0; index < std::min(status.num_svs, GPS_MAX_SVS); ++index) {
-    const float ratio = status.sv_list[index].snr;
-    ratios.push_back(ratio > 0 ? static_cast<int>(std::min(ratio, 255.0f)) : 0);
-  }
-  return ratios;
 }
 
 }  // namespace chips

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <hardware/gps.h>
+
+#include <vector>
+
+// What the satellite receiver's module asks of the program that loads it, and how its reports are read.
+namespace chips {
+
+// Runs the function on a thread of its own with that name: the module's create_thread.
+pthread_t create_thread(const char* name, void (*start)(void*), void* argument);
+
+// The signal-to-noise ratio of each satellite, in whole dB from 0 to 255.
+std::vector<int> signal_ratios(const GpsSvStatus& status);
+
+}  // namespace chips
