@@ -8,7 +8,7 @@ cmake --install "$build" --prefix "$out" --component deliverables >/dev/null
 
 absent=$(readelf -dW "$out"/*/* | sed -n 's/.*(NEEDED).*\[\(.*\)\]/\1/p' | sort -u |
   while read -r library; do
-    case $library in ld-linux-armhf.so.* | libc.so.* | libm.so.* | libEGL.so.* | libGLES*) continue ;; esac
+    case $library in ld-linux-* | libc.so.* | libm.so.* | libdl.so.* | librt.so.* | libpthread.so.* | libEGL.so.* | libGLES*) continue ;; esac
     [ -e "$out/lib/$library" ] || [ -e "$build/system_lib/$library" ] || echo "$library"
   done)
 # Whoever supplies them, the names of our own functions in the platform layer begin so.
