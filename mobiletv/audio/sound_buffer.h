@@ -36,6 +36,7 @@ int sound_port_poll(SoundPort& port, SoundStream& stream);
 // Two seconds of interleaved 16-bit sound that wait for their port.
 class SoundBuffer : public SoundStream {
  public:
+  // Null for anything but mono and stereo, and for rates that no sound has.
   static ObjectPtr<SoundBuffer> create(int channels, int sample_rate);
 
   int get_frame(uint8_t* data, int bytes) override;

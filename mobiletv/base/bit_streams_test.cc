@@ -120,6 +120,15 @@ TEST(VLCTest, CodesAreCanonicalAndInvalidOnesTakeOneBit) {
   EXPECT_EQ(in.position(), 3);
 }
 
+TEST(VLCTest, CodesMayBeGivenByTheirWords) {
+  const uint8_t kLengths[] = {3, 0, 2}, kCodes[] = {7, 0, 1};  // 00, 10 and 110 are free
+  const int32_t kSymbols[] = {50, 51, 52};
+  VLCDecoder<7> decoder;
+  decoder.init_vlc2(vlc_fill_codes(kLengths, kCodes, 3, kSymbols).get(), vlc_read_node<int32_t>::p);
+  BitInStream in("\x7B\x20", 2);  // 01 111 01 10 01 00
+  for (int value : {52, 50, 52, -1, 52, -1}) EXPECT_EQ(decoder.get_vlc_code(in), value);
+}
+
 TEST(RLTableTest, AddsSignsAndEscapes) {
   // 0s run 0 level 1; 10s run 2 level 3, last; 110 escape; 111 marker
   constexpr RLNode kNodes[] = {{1, 0, 1}, {2, 0x82, 3}, {3, 0, 0}, {3, 1, 0}};

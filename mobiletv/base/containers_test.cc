@@ -114,6 +114,12 @@ TEST(RingBufferTest, IsAQueueOfLimitedLength) {
       ASSERT_TRUE(std::equal(bytes, bytes + taken, expected.begin()));
       expected.erase(expected.begin(), expected.begin() + taken);
     }
+    if (ring.write_count() >= 10 && random() % 4 == 0) {
+      const size_t length = random() % 11;
+      while (expected.size() > length) expected.pop_front();
+      while (expected.size() < length) expected.push_front(0);
+      ring.set_fill(length);
+    }
     ASSERT_EQ(ring.fill(), static_cast<int>(expected.size()));
   }
 }

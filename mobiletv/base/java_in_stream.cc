@@ -4,23 +4,12 @@
 
 #include "mobiletv/base/jni_cache.h"
 
-namespace {
-
-// Nothing of the player expects an exception; no further Java call is allowed while one is pending.
-bool java_failed() {
-  if (!android_env->ExceptionCheck()) return false;
-  android_env->ExceptionClear();
-  return true;
-}
-
-}  // namespace
-
 JavaInStream::~JavaInStream() { jni_delete_reference(wrapper_); }
 
 int JavaInStream::read_packet() {
   const jmethodID read_bytes = jni_find_cache(wrapper_, "read_bytes", "(I)[B", JNI_METHOD)->method;
   auto* bytes = static_cast<jbyteArray>(android_env->CallObjectMethod(wrapper_, read_bytes, jint{sizeof buffer_}));
-  if (java_failed() || !bytes) return 0;
+  if (jni_failed() || !bytes) return 0;
   const jfieldID readed_len = jni_find_cache(wrapper_, "readed_len", "I", JNI_FIELD)->field;
   const jint most = std::min<jint>(android_env->GetArrayLength(bytes), sizeof buffer_);
   const jint count = std::min(android_env->GetIntField(wrapper_, readed_len), most);
@@ -34,5 +23,5 @@ int64_t JavaInStream::read_seek(int64_t position) {
   const jmethodID seek = jni_find_cache(wrapper_, "seek", "(II)J", JNI_METHOD)->method;
   const jlong reached =
       android_env->CallLongMethod(wrapper_, seek, static_cast<jint>(position), static_cast<jint>(position >> 32));
-  return java_failed() ? -1 : reached;
+  return jni_failed() ? -1 : reached;
 }

@@ -58,3 +58,9 @@ void jni_delete_reference(jobject reference) {
   }
   android_env->DeleteGlobalRef(reference);
 }
+
+bool jni_failed() {
+  if (!android_env->ExceptionCheck()) return false;
+  android_env->ExceptionClear();
+  return true;
+}

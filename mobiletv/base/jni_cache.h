@@ -26,3 +26,7 @@ const JniCacheEntry* jni_find_cache(jobject reference, const char* name, const c
 
 // Deletes a global reference that ids were looked up on. Java may use its value again for an object of another class.
 void jni_delete_reference(jobject reference);
+
+// True when the last call into Java threw. Nothing of the player expects an exception, and no further call is allowed
+// while one is pending: it is dropped.
+bool jni_failed();

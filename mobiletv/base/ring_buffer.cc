@@ -38,3 +38,9 @@ int RingBuffer::get_bytes(void* destination, int count) {
   }
   return taken;
 }
+
+void RingBuffer::set_fill(int count) {
+  const uint64_t start = write_count_ - std::min<uint64_t>(std::min(count, capacity_), write_count_);
+  for (uint64_t i = start; i < read_count_; ++i) bytes_[i % capacity_] = 0;
+  read_count_ = start;
+}

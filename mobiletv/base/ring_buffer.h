@@ -15,6 +15,10 @@ class RingBuffer {
   // Takes as many bytes as there are, and returns their number.
   int get_bytes(void* destination, int count);
 
+  // Makes the queue this long, at most the capacity. It ends where it did: the oldest bytes are dropped, or as many
+  // zeros come first. No longer than all bytes ever stored.
+  void set_fill(int count);
+
   int capacity() const { return capacity_; }
   int fill() const { return write_count_ - read_count_; }
 

@@ -65,6 +65,27 @@ PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols) {
   return nodes;
 }
 
+PoolPtr<int32_t> vlc_fill_words(VLCWord* words, int count) {
+  std::sort(words, words + count, [](const VLCWord& a, const VLCWord& b) { return a.start < b.start; });
+  int most = count + 1;
+  for (int i = 0; i < count; ++i) most += length_of(words[i].node);  // each word has at most so many free neighbours
+  PoolPtr<int32_t> nodes(pool_array<int32_t>(nullptr, most));
+  int32_t* next = nodes.get();
+  uint32_t space = 0;
+  for (const VLCWord* word = words; word < words + count; ++word) {
+    while (space < word->start) {
+      int length = 1;
+      while (space % (kWholeSpace >> length) != 0 || kWholeSpace >> length > word->start - space) ++length;
+      *next++ = -32 + length;
+      space += kWholeSpace >> length;
+    }
+    *next++ = word->node;
+    space += kWholeSpace >> length_of(word->node);
+  }
+  *next = -32;
+  return nodes;
+}
+
 PoolPtr<uint32_t> vlc_alloc_table(VLCBuildData* build, const void* source, VLCReader reader) {
   vlc_alloc_table2(build, source, reader, 0, kWholeSpace);
   const uint32_t address = reinterpret_cast<uintptr_t>(build->table.get());

@@ -55,6 +55,26 @@ struct vlc_read_node {
 // the rest. A symbol's value is its index, or what `symbols` says.
 PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols = nullptr);
 
+// The node list of a code that is given by its words: symbol i has the last lengths[i] bits of codes[i]. Words that no
+// symbol has get the value -1. Again a symbol's value is its index, or what `symbols` says.
+struct VLCWord {
+  uint32_t start;  // where its part of the code space begins, in 2^-31 of the whole
+  int32_t node;
+};
+PoolPtr<int32_t> vlc_fill_words(VLCWord* words, int count);
+
+template <typename Code>
+PoolPtr<int32_t> vlc_fill_codes(const uint8_t* lengths, const Code* codes, int count,
+                                const int32_t* symbols = nullptr) {
+  const PoolPtr<VLCWord> words(pool_array<VLCWord>(nullptr, count));
+  int used = 0;
+  for (int i = 0; i < count; ++i) {
+    if (lengths[i] == 0) continue;
+    words[used++] = {uint32_t{codes[i]} << (31 - lengths[i]), (symbols ? symbols[i] : i) * 32 + lengths[i]};
+  }
+  return vlc_fill_words(words.get(), used);
+}
+
 // What the table builder works on. The caller sets the first group and leaves the rest.
 struct VLCBuildData {
   int widths[3] = {};      // index bits of the top table and of the tables below; together at least the longest code

@@ -20,7 +20,7 @@ PixelFormat2 format_of_depth(int bits, bool palette) {
 
 int RawDecoder::codec_init() {
   PixelFormat2& format = context->pix_fmt2;
-  if (!format) format = format_of_depth(context->bits_per_coded_sample, context->palette != nullptr);
+  if (!format) format = format_of_depth(context->bits_per_coded_sample, static_cast<bool>(context->palette));
   return format ? 0 : -1;
 }
 

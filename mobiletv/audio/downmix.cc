@@ -1,0 +1,32 @@
+#include "mobiletv/audio/downmix.h"
+
+#include <algorithm>
+#include <iterator>
+
+void set_downmix(CodecContext& context, const ChannelGains* gains, int channels) {
+  constexpr int kFull = 0x10000;
+  context.channels = channels;
+  std::fill(std::begin(context.downmix), std::end(context.downmix), ChannelGains{});
+  if (channels <= 2) {
+    context.downmix[0].left = context.downmix[1].right = kFull;
+    return;
+  }
+  int64_t left = 0, right = 0;
+  for (int i = 0; i < channels; ++i) {
+    left += gains[i].left;
+    right += gains[i].right;
+  }
+  for (int i = 0; i < channels; ++i) {
+    if (left > 0) context.downmix[i].left = int64_t{gains[i].left} * kFull / left;
+    if (right > 0) context.downmix[i].right = int64_t{gains[i].right} * kFull / right;
+  }
+}
+
+void set_downmix(CodecContext& context, const Speaker* speakers, int channels) {
+  constexpr int kFull = 0x10000, kSofter = 46341;
+  constexpr ChannelGains kGains[] = {{kFull, 0},   {0, kFull},   {kSofter, kSofter},    {0, 0},
+                                     {kSofter, 0}, {0, kSofter}, {kFull / 2, kFull / 2}};
+  ChannelGains gains[kMostChannels];
+  for (int i = 0; i < channels; ++i) gains[i] = kGains[speakers[i]];
+  set_downmix(context, gains, channels);
+}

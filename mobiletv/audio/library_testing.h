@@ -1,0 +1,163 @@
+#pragma once
+
+// The installed codec library as a second opinion on audio codecs: it makes streams and decodes what our decoders
+// decode. Include from *_test.cc files only.
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavutil/channel_layout.h>
+#include <libavutil/opt.h>
+}
+
+#include <math.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+using Bytes = std::vector<uint8_t>;
+using Sound = std::vector<int16_t>;  // interleaved
+
+struct CodedSound {
+  std::vector<Bytes> packets;
+  Bytes extradata;
+};
+
+// Chords with drum hits, different on each channel.
+inline Sound make_music(int sample_rate, int channels, double seconds) {
+  const int frames = static_cast<int>(sample_rate * seconds);
+  Sound music(frames * channels);
+  uint32_t random = 1;
+  for (int i = 0; i < frames; ++i) {
+    const double time = double(i) / sample_rate, since_hit = fmod(time, 0.24);
+    for (int channel = 0; channel < channels; ++channel) {
+      random = random * 1664525 + 1013904223;
+      const double hit = exp(-since_hit * 60) * static_cast<int32_t>(random) * 0x1p-31;
+      double chord = 0;
+      for (int tone = 0; tone < 4; ++tone) chord += sin(2 * M_PI * 220 * (channel + 2 + tone) * time);
+      music[i * channels + channel] = static_cast<int16_t>(3000 * chord + 12000 * hit);
+    }
+  }
+  return music;
+}
+
+// One codec of the library.
+class LibraryCodec {
+ public:
+  // `options` like "b=192000:aac_pns=0".
+  LibraryCodec(const AVCodec* codec, int sample_rate, int channels, const std::string& options, const Bytes& extradata)
+      : context_(avcodec_alloc_context3(codec)), frame_(av_frame_alloc()), packet_(av_packet_alloc()) {
+    av_log_set_level(AV_LOG_ERROR);
+    context_->sample_rate = sample_rate;
+    av_channel_layout_default(&context_->ch_layout, channels);
+    if (codec->sample_fmts) context_->sample_fmt = codec->sample_fmts[0];
+    if (!extradata.empty()) {
+      context_->extradata = static_cast<uint8_t*>(av_mallocz(extradata.size() + AV_INPUT_BUFFER_PADDING_SIZE));
+      context_->extradata_size = extradata.size();
+      std::copy(extradata.begin(), extradata.end(), context_->extradata);
+    }
+    AVDictionary* dictionary = nullptr;
+    av_dict_parse_string(&dictionary, options.c_str(), "=", ":", 0);
+    expect(avcodec_open2(context_, codec, &dictionary) == 0, "the codec opens");
+    expect(av_dict_count(dictionary) == 0, "the codec has these options");
+    av_dict_free(&dictionary);
+  }
+  ~LibraryCodec() {
+    av_packet_free(&packet_);
+    av_frame_free(&frame_);
+    avcodec_free_context(&context_);
+  }
+  LibraryCodec(const LibraryCodec&) = delete;
+
+  CodedSound encode(const Sound& sound) {
+    CodedSound coded;
+    const int channels = context_->ch_layout.nb_channels, length = sound.size() / channels;
+    const int block = context_->frame_size ? context_->frame_size : 4096;
+    for (int start = 0; start < length; start += block) {
+      frame_->nb_samples = std::min(block, length - start);
+      frame_->format = context_->sample_fmt;
+      av_channel_layout_copy(&frame_->ch_layout, &context_->ch_layout);
+      expect(av_frame_get_buffer(frame_, 0) == 0, "there is memory");
+      for (int i = 0; i < frame_->nb_samples * channels; ++i) set_sample(i, sound[start * channels + i]);
+      frame_->pts = start;
+      expect(avcodec_send_frame(context_, frame_) == 0, "the encoder takes the sound");
+      av_frame_unref(frame_);
+      take_packets(&coded);
+    }
+    avcodec_send_frame(context_, nullptr);
+    take_packets(&coded);
+    coded.extradata.assign(context_->extradata, context_->extradata + context_->extradata_size);
+    return coded;
+  }
+
+  // What the packet gives, rounded to 16 bits; nothing when the library refuses it.
+  Sound decode(const Bytes& bytes) {
+    Sound sound;
+    decode(bytes, &sound);
+    return sound;
+  }
+  // Without `sound`, for measurements, the samples are left as the library has them.
+  void decode(const Bytes& bytes, Sound* sound) {
+    av_new_packet(packet_, bytes.size());
+    std::copy(bytes.begin(), bytes.end(), packet_->data);
+    avcodec_send_packet(context_, packet_);
+    av_packet_unref(packet_);
+    while (avcodec_receive_frame(context_, frame_) == 0) {
+      const int count = sound ? frame_->nb_samples * frame_->ch_layout.nb_channels : 0;
+      for (int i = 0; i < count; ++i) sound->push_back(std::clamp<long>(lrint(32768 * sample(i)), -32768, 32767));
+    }
+  }
+
+ private:
+  static void expect(bool condition, const char* what) {
+    if (!condition) throw std::runtime_error(std::string("expected that ") + what);
+  }
+
+  void take_packets(CodedSound* coded) {
+    while (avcodec_receive_packet(context_, packet_) == 0) {
+      coded->packets.emplace_back(packet_->data, packet_->data + packet_->size);
+      av_packet_unref(packet_);
+    }
+  }
+
+  // Where sample `i` of the interleaved sound is in the frame, as an array of T.
+  template <typename T>
+  T& place(int i) {
+    const int channels = frame_->ch_layout.nb_channels;
+    const bool planar = av_sample_fmt_is_planar(static_cast<AVSampleFormat>(frame_->format));
+    T** planes = reinterpret_cast<T**>(frame_->extended_data);
+    return planar ? planes[i % channels][i / channels] : planes[0][i];
+  }
+  double sample(int i) {
+    switch (av_get_packed_sample_fmt(static_cast<AVSampleFormat>(frame_->format))) {
+      case AV_SAMPLE_FMT_S16:
+        return place<int16_t>(i) * 0x1p-15;
+      case AV_SAMPLE_FMT_S32:
+        return place<int32_t>(i) * 0x1p-31;
+      default:
+        return place<float>(i);
+    }
+  }
+  void set_sample(int i, int16_t value) {
+    switch (av_get_packed_sample_fmt(static_cast<AVSampleFormat>(frame_->format))) {
+      case AV_SAMPLE_FMT_S16:
+        place<int16_t>(i) = value;
+        break;
+      case AV_SAMPLE_FMT_S32:
+        place<int32_t>(i) = value * 65536;
+        break;
+      default:
+        place<float>(i) = value * 0x1p-15f;
+    }
+  }
+
+  AVCodecContext* context_;
+  AVFrame* frame_;
+  AVPacket* packet_;
+};
+
+inline CodedSound library_encode(const char* encoder, const Sound& sound, int sample_rate, int channels,
+                                 const std::string& options) {
+  return LibraryCodec(avcodec_find_encoder_by_name(encoder), sample_rate, channels, options, {}).encode(sound);
+}

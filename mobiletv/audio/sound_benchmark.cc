@@ -1,0 +1,57 @@
+// What a second of sound costs this room's decoders and the installed library's, in milliseconds. Without arguments;
+// under an emulator both are emulated, and the library uses whatever processor that has.
+
+#include <stdio.h>
+#include <time.h>
+
+#include "mobiletv/audio/aac_decoder.h"
+#include "mobiletv/audio/library_testing.h"
+#include "mobiletv/video/codec_testing.h"
+
+namespace {
+
+constexpr int kRate = 44100, kChannels = 2, kSeconds = 4;
+
+struct Row {
+  const char* encoder;
+  const char* options;
+  const char* decoder;
+  uint32_t codec_id;
+  bool (*bind)(CodecContext& context);
+};
+constexpr Row kRows[] = {
+    {"aac", "b=128000:aac_coder=fast", "aac", CODEC_AAC, bind_codec<AacDecoder>},
+    {"aac", "b=128000:aac_coder=fast", "aac_fixed", CODEC_AAC, bind_codec<AacDecoder>},
+};
+
+// The best of three runs over all packets.
+template <typename Decode>
+double milliseconds(const CodedSound& coded, Decode decode) {
+  double best = 1e9;
+  for (int run = 0; run < 3; ++run) {
+    const clock_t start = clock();
+    for (const Bytes& packet : coded.packets) decode(packet);
+    best = std::min(best, double(clock() - start) * 1000 / CLOCKS_PER_SEC / kSeconds);
+  }
+  return best;
+}
+
+}  // namespace
+
+int main() {
+  for (const Row& row : kRows) {
+    const CodedSound coded =
+        library_encode(row.encoder, make_music(kRate, kChannels, kSeconds), kRate, kChannels, row.options);
+    CodecContext context;
+    context.codec_id = row.codec_id;
+    context.sample_rate = kRate;
+    context.channels = kChannels;
+    context.set_extradata(coded.extradata.data(), coded.extradata.size());
+    if (!row.bind(context)) return 1;
+    const double own = milliseconds(
+        coded, [&](const Bytes& packet) { avcodec_decode_frame(context, *make_packet(packet.data(), packet.size())); });
+    LibraryCodec library(avcodec_find_decoder_by_name(row.decoder), kRate, kChannels, "", coded.extradata);
+    const double others = milliseconds(coded, [&](const Bytes& packet) { library.decode(packet, nullptr); });
+    printf("%-10s %6.1f   library %6.1f   ratio %.2f\n", row.decoder, own, others, own / others);
+  }
+}
