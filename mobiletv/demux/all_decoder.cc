@@ -2,6 +2,7 @@
 #include "mobiletv/video/h264_decoder.h"
 #include "mobiletv/video/h264_stream.h"
 #include "mobiletv/video/jpeg_decoder.h"
+#include "mobiletv/video/mpeg2_decoder.h"
 #include "mobiletv/video/raw_codec.h"
 
 // The first that accepts a stream decodes it.
@@ -10,6 +11,8 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_RAW_DIB, create_codec<RawDecoder>},
     {CODEC_H264, create_codec<H264DecoderFF>},
     {CODEC_JPEG, create_codec<JpegDecoder>},
+    {CODEC_MPEG1, create_codec<Mpeg2Decoder>},
+    {CODEC_MPEG2, create_codec<Mpeg2Decoder>},
     {},
 };
 
@@ -17,6 +20,9 @@ FrameEndParser frame_end_parser(uint32_t codec_id) {
   switch (codec_id) {
     case CODEC_H264:
       return h264_find_frame_end;
+    case CODEC_MPEG1:
+    case CODEC_MPEG2:
+      return mpeg2_find_frame_end;
     default:
       return nullptr;
   }

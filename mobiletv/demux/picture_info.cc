@@ -9,32 +9,6 @@
 
 namespace {
 
-// The units of a frame, each behind a start code 00 00 01 and the byte `code`.
-class StartCodeUnits {
- public:
-  explicit StartCodeUnits(const FFAVPacket& frame) : next_(frame.data()), end_(frame.data() + frame.size) {
-    next_ = ff_find_start_code(next_, end_, &state_);
-  }
-
-  bool next() {
-    if (state_ >> 8 != 1) return false;
-    code = state_ & 0xFF;
-    data = next_;
-    next_ = ff_find_start_code(next_, end_, &state_);
-    size = (state_ >> 8 == 1 ? next_ - 4 : end_) - data;
-    return true;
-  }
-
-  int code = 0;
-  const uint8_t* data = nullptr;  // behind the code
-  int size = 0;                   // up to the next start code
-
- private:
-  uint32_t state_ = ~0u;
-  const uint8_t* next_;
-  const uint8_t* end_;
-};
-
 // RealVideo: the number of slices - 1, 8 bytes for each slice, the first one's place at the end of these; then the
 // slices.
 PictureInfo read_real_video(const FFAVPacket& frame, int bits_before_type) {
@@ -52,7 +26,7 @@ PictureInfo read_mpeg2(FFAVStream& stream, const FFAVPacket& frame) {
   constexpr int kCodingExtension = 8;
   PictureInfo picture;
   int reference = 0;
-  for (StartCodeUnits unit(frame); unit.next();) {
+  for (StartCodeUnits unit(frame.data(), frame.size); unit.next();) {
     if (unit.code == kPicture && unit.size >= 2) {
       reference = unit.data[0] << 2 | unit.data[1] >> 6;
       picture.type = unit.data[1] >> 3 & 7;
@@ -72,7 +46,7 @@ PictureInfo read_mpeg2(FFAVStream& stream, const FFAVPacket& frame) {
 
 PictureInfo read_mpeg4(const FFAVPacket& frame) {
   constexpr int kPicture = 0xB6;
-  for (StartCodeUnits unit(frame); unit.next();) {
+  for (StartCodeUnits unit(frame.data(), frame.size); unit.next();) {
     if (unit.code == kPicture && unit.size > 0) return {(unit.data[0] >> 6) + 1};
   }
   return {};
@@ -106,7 +80,7 @@ PictureInfo read_slice(const StreamParseState& state, const StartCodeUnits& unit
 }
 
 PictureInfo read_h264(StreamParseState& state, const FFAVPacket& frame) {
-  for (StartCodeUnits unit(frame); unit.next();) {
+  for (StartCodeUnits unit(frame.data(), frame.size); unit.next();) {
     const int kind = unit.code & 31;
     if (kind == H264_SLICE || kind == H264_KEY_SLICE) return read_slice(state, unit);
     if (kind == H264_SEQUENCE_SET) {

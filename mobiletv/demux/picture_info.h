@@ -3,8 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/demux/stream.h"
-
-enum PictureType { PICTURE_I = 1, PICTURE_P, PICTURE_B, PICTURE_S, PICTURE_SI, PICTURE_SP };
+#include "mobiletv/video/picture_type.h"
 
 // What a frame's headers say of its picture.
 struct PictureInfo {

@@ -96,6 +96,7 @@ struct CodecContext {
   PoolPtr<uint32_t> palette;  // 256 colours, where pixels are indices
   int orientation = 0;        // how the display must turn the picture: bit 0 transposes, 1 mirrors left to right, 2 top
                               // to bottom
+  bool interlaced = false;    // the last picture consists of two fields of different times
 
   int sample_rate = 0;
   int channels = 0;
@@ -152,7 +153,7 @@ void avcodec_flush(CodecContext& context);
 bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_height);
 
 // Cuts a stream into frames. Gets all bytes that are buffered and returns the end of the first frame, a position behind
-// `end` when more data is needed, or null when the data is of no use. A frame that doesn't begin at `start` has its first
-// byte stored in `frame`.
+// `end` when more data is needed, or null when the data is of no use. A frame that doesn't begin at `start` has its
+// first byte stored in `frame`.
 using FrameEndParser = const uint8_t* (*)(CodecContext& context, const uint8_t* start, const uint8_t* end,
                                           const uint8_t** frame);

@@ -1,5 +1,7 @@
 #include "mobiletv/video/h264_stream.h"
 
+#include <gtest/gtest.h>
+
 #include "mobiletv/video/h264_testing.h"
 
 namespace {

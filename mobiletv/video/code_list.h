@@ -1,0 +1,40 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "mobiletv/base/vector.h"
+#include "mobiletv/base/vlc.h"
+
+// Makes a VLC decoder of codes as standards list them: each with its code word, in any order. What no code begins with
+// decodes as -1.
+//
+//   CodeList list;
+//   for (int i = 0; i < 12; ++i) list.add(codes[i], lengths[i], i);
+//   list.init(&sizes_);
+class CodeList {
+ public:
+  void add(uint32_t code, int length, int value) { codes_.append({code << (32 - length), value << 5 | length}); }
+
+  template <typename Decoder>
+  void init(Decoder* decoder) {
+    decoder->init_vlc2(nodes().begin(), vlc_read_node<int32_t>::p);
+  }
+
+ private:
+  struct Code {
+    uint32_t start;  // of its share of the code space
+    int32_t node;
+  };
+
+  Vector<int32_t> nodes();
+
+  Vector<Code> codes_;
+};
+
+// The same for a table of pairs {code, length}, whose values are the indices.
+template <typename Decoder, typename T, int kCount>
+void init_indexed_codes(Decoder* decoder, const T (&codes)[kCount][2]) {
+  CodeList list;
+  for (int i = 0; i < kCount; ++i) list.add(codes[i][0], codes[i][1], i);
+  list.init(decoder);
+}

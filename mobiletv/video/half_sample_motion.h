@@ -1,0 +1,35 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "mobiletv/kernels/code_mcomp.h"
+#include "mobiletv/video/picture_planes.h"
+
+// In half samples, to the right and down.
+struct MotionVector {
+  int16_t x = 0;
+  int16_t y = 0;
+  bool operator==(const MotionVector&) const = default;
+};
+
+// A part of a plane.
+struct BlockArea {
+  int x, y;
+  int columns;  // 16 or 8
+  int rows;     // an even number
+};
+
+// Predicts blocks from another picture.
+class HalfSampleMotion {
+ public:
+  // The flags are those of code_mcomp.h.
+  void build(unsigned flags);
+
+  // Both pictures have the same stride. A vector that points out of the reference and its border takes the block from
+  // the nearest place inside; with a border as wide as the block, that has the same samples as an endless border.
+  void predict(const PicturePlanes& picture, const PicturePlanes& reference, int plane, const BlockArea& area,
+               MotionVector vector) const;
+
+ private:
+  McompKernel kernels_[2][4];  // for 16 and 8 columns
+};
