@@ -35,10 +35,10 @@ TEST_F(LoopTest, MicrophonesAreHeardUntilTheVerdict) {
   StartMenu({kMainLoop, kAuxiliaryLoop});
   StartItem("> mainloop test");
   Answer("loop with mic & speaker", kLeftButton);
-  EXPECT_TRUE(Records(kMainLoop, kPassed));
+  EXPECT_TRUE(Records(kMainLoop, kPass));
   StartItem("> assisloop test");
   Answer("loop with mic & receiver", kRightButton);
-  EXPECT_TRUE(Records(kAuxiliaryLoop, kFailed));
+  EXPECT_TRUE(Records(kAuxiliaryLoop, kFail));
   EXPECT_EQ(Loops(), (std::vector<std::string>{"0,0,0,0,0,0", "1,1,8,2,3,0", "4,,,,,,2,1", "0,1,8,2,3,0",  //
                                                "0,0,0,0,0,0", "1,3,8,2,3,0", "4,,,,,,2,2", "0,3,8,2,3,0"}));
 }
@@ -47,7 +47,7 @@ TEST_F(LoopTest, AHeadsetPassesByItsButton) {
   handset_.Write(kHeadsetSwitch, "2\n");
   handset_.AddInput(2, "headset-keyboard");
   StartMenu({kHeadset});
-  StartItem("> test headset");
+  Choose("> phone auto test");
   ASSERT_TRUE(Shows("headset without mic"));
   handset_.Write(kHeadsetSwitch, "0\n");
   ASSERT_TRUE(Shows("please insert headset!"));
@@ -57,8 +57,11 @@ TEST_F(LoopTest, AHeadsetPassesByItsButton) {
   EXPECT_TRUE(LogLines("solved").empty());
   handset_.Write(kHeadsetSwitch, "1\n");
   ASSERT_TRUE(Shows("headset with mic"));
-  for (int value : {1, 2, 0, 1}) handset_.Send(2, EV_KEY, KEY_MEDIA, value);
-  EXPECT_TRUE(Records(kHeadset, kPassed)) << handset_.Output(menu_);
+  for (int value : {1, 2, 0}) handset_.Send(2, EV_KEY, KEY_MEDIA, value);
+  handset_.Send(2, EV_KEY, KEY_END, 1);                                                  // other headsets have this one
+  ASSERT_TRUE(platform::Eventually([&] { return LogLines("waite key").size() == 2; }));  // at the end of the run
+  PressKey(kRightButton);
+  EXPECT_TRUE(Records(kHeadset, kPass)) << handset_.Output(menu_);
   EXPECT_EQ(Loops(), (std::vector<std::string>{"1,4,8,2,3,0", "4,,,,,,4,1", "0,0,0,0,0,0", "1,2,8,2,3,0", "4,,,,,,4,4",
                                                "0,2,8,2,3,0"}));
 }
@@ -77,7 +80,7 @@ TEST_F(AudioTest, TheReceiverPlaysUntilTheVerdict) {
   EXPECT_EQ(platform::ReadBytes(service, start.size()), start);
   Answer("playing wave", kLeftButton);
   EXPECT_EQ(platform::ReadBytes(service, stop.size()), stop);
-  EXPECT_TRUE(Records(kReceiver, kPassed));
+  EXPECT_TRUE(Records(kReceiver, kPass));
   close(service);
 }
 
@@ -90,10 +93,10 @@ TEST_F(AudioTest, TheRadioHasToFindAStrongStation) {
     std::vector<std::string> calls;
     int result;
   } kCases[] = {
-      {"station 1017 1059\nstation 1031 900\n", {"up 875", "seek 875", "tune 1017", "rssi", "down"}, kPassed},
-      {"station 892 1060\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kFailed},
-      {"station 892 1000\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kPassed},
-      {"", {"up 875", "seek 875", "down"}, kFailed},
+      {"station 1017 1059\nstation 1031 900\n", {"up 875", "seek 875", "tune 1017", "rssi", "down"}, kPass},
+      {"station 892 1060\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kFail},
+      {"station 892 1000\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kPass},
+      {"", {"up 875", "seek 875", "down"}, kFail},
   };
   for (const auto& test : kCases) {
     handset_.Script("fm", test.script);

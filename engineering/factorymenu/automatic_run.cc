@@ -64,7 +64,7 @@ class BackgroundSearch {
   std::thread bluetooth_;
 };
 
-bool ends_run(int verdict) { return verdict == kNextOrBack || verdict == kVolumeUpPressed; }
+bool ends_run(Verdict verdict) { return verdict == kNextOrBack || verdict == kVolumeUpPressed; }
 
 bool is_background(const TestItem& item) {
   return std::any_of(background_checks.begin(), background_checks.end(),
@@ -91,7 +91,9 @@ void show_multi_test_result(BackgroundSearch* search) {
   search->Finish();
   int row = 3;
   for (const TestItem& check : enabled_items(background_checks)) {
-    const bool good = check.run() == kPass;
+    const Verdict verdict = check.run();
+    set_test_result(check.id, verdict);
+    const bool good = verdict == kPass;
     row = ui_print(row, good ? kGreen : kRed, "%s: %s", check.title + 1, good ? "success" : "fail");
     gfx_flip();
   }
@@ -102,7 +104,7 @@ void retest_failed_items(const std::vector<TestItem>& items) {
   menu_log("mmitest retest fail cases!");
   auto_testing = true;
   for (const TestItem& item : items) {
-    if (result_record(item.id)->result == kFailed && ends_run(run_item(item))) break;
+    if (result_record(item.id)->result == kFail && ends_run(run_item(item))) break;
   }
   auto_testing = false;
 }

@@ -15,8 +15,6 @@
 #include "engineering/chips/hardware_device.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "platform/device.h"
 
 namespace factorymenu {
@@ -186,7 +184,7 @@ int show_devices(const std::vector<chips::BluetoothDevice>& devices) {
     const std::string address = address_text(devices[index].address);
     menu_log("Display->Number:%02X  MAC: %s Name: %s ", index, address.c_str(), devices[index].name.c_str());
     row = ui_print(row, kGreen, "%s :", address.c_str());
-    row = ui_print(row, kWhite, "%s", devices[index].name.c_str());
+    row = ui_print_name(row, kWhite, devices[index].name);
   }
   return row;
 }
@@ -212,10 +210,8 @@ void eng_bt_scan_start() {
   set_state(&scanning, false);
 }
 
-int test_bt_start() {
+Verdict test_bt_start() {
   menu_log("enter");
-  ui_clear_screen();
-  ui_show_title("> test bluetooth");
   if (is_scanning()) {
     ui_print(3, kWhite, "bt testing in background ");
     gfx_flip();
@@ -226,15 +222,9 @@ int test_bt_start() {
   gfx_flip();
   eng_bt_scan_start();
   const std::vector<chips::BluetoothDevice> devices = take_found_devices();
-  const int verdict = ui_show_verdict(show_devices(devices), !devices.empty());
-  set_test_result(kBluetooth, verdict);
-  return verdict;
+  return ui_show_verdict(show_devices(devices), !devices.empty());
 }
 
-int bt_quick_check() {
-  const int verdict = take_found_devices().empty() ? kFail : kPass;
-  set_test_result(kBluetooth, verdict);
-  return verdict;
-}
+Verdict bt_quick_check() { return take_found_devices().empty() ? kFail : kPass; }
 
 }  // namespace factorymenu

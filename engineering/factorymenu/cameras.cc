@@ -8,7 +8,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 #include "platform/device.h"
 
@@ -51,10 +50,10 @@ class CameraLibrary {
   int (*deinit_)() = nullptr;
 };
 
-int judge_picture() {
+Verdict judge_picture() {
   return ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) {
     while (running) {
-      gfx_overlay_buttons(auto_testing);
+      graphics::gfx_overlay_buttons(auto_testing);
       usleep(20'000);
     }
   });
@@ -68,7 +67,10 @@ int flashlightSetValue(int value) {
   return result;
 }
 
-int judge_front_camera() {
+}  // namespace
+
+Verdict test_fcamera_start() {
+  ui_clear_screen();  // for the picture
   const CameraLibrary library;
   if (!library.is_loaded()) return kFail;
   // Without the hook the operator sees that there is no picture.
@@ -77,12 +79,13 @@ int judge_front_camera() {
     return kFail;
   }
   menu_log("mmitest start preview with front camera");
-  const int verdict = judge_picture();
+  const Verdict verdict = judge_picture();
   library.Stop();
   return verdict;
 }
 
-int judge_back_camera() {
+Verdict test_bcamera_start() {
+  ui_clear_screen();
   const CameraLibrary library;
   if (!library.is_loaded()) return kFail;
   if (!library.can_start()) {
@@ -91,28 +94,9 @@ int judge_back_camera() {
   }
   if (library.Start(kBack) != 0) menu_error(" fail to call eng_test_camera_init");
   if (case_enabled(kFlash)) flashlightSetValue(0x11);
-  const int verdict = judge_picture();
+  const Verdict verdict = judge_picture();
   if (case_enabled(kFlash)) flashlightSetValue(0x10);
   library.Stop();
-  return verdict;
-}
-
-}  // namespace
-
-int test_fcamera_start() {
-  menu_log("enter");
-  ui_clear_rows(0, 20);
-  const int verdict = judge_front_camera();
-  set_test_result(kFrontCamera, verdict);
-  return verdict;
-}
-
-int test_bcamera_start() {
-  menu_log("enter");
-  ui_clear_rows(0, 20);
-  const int verdict = judge_back_camera();
-  set_test_result(kBackCamera, verdict);
-  if (case_enabled(kFlash)) set_test_result(kFlash, verdict);
   return verdict;
 }
 

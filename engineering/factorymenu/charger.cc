@@ -10,8 +10,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/power.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 
 namespace factorymenu {
@@ -126,12 +124,6 @@ void test_charger(const std::atomic<bool>& running) {
 
 }  // namespace
 
-int test_charge_start() {
-  ui_clear_screen();
-  ui_show_title("> test charge");
-  const int verdict = ui_handle_button("success", nullptr, "fail", test_charger);
-  set_test_result(kCharger, verdict);
-  return verdict;
-}
+Verdict test_charge_start() { return ui_handle_button("success", nullptr, "fail", test_charger); }
 
 }  // namespace factorymenu

@@ -8,7 +8,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -27,8 +26,7 @@ bool all_keys_pressed() {
 
 }  // namespace
 
-int test_lcd_start() {
-  ui_clear_screen();
+Verdict test_lcd_start() {
   constexpr int kColours[][3] = {{255, 255, 255}, {0, 0, 0}, {255, 0, 0}, {0, 255, 0}, {0, 0, 255}};
   for (const auto& [red, green, blue] : kColours) {
     ui_fill_screen(red, green, blue);
@@ -39,32 +37,26 @@ int test_lcd_start() {
   ui_show_title("> test lcd");
   const int row = ui_print(2, kWhite, "test finished!!!");
   ui_print(row, kGreen, "Do you see five colors:white,black,red,green & blue?");
-  const int verdict = ui_handle_button("success", nullptr, "fail");
-  set_test_result(kLcd, verdict);
-  return verdict;
+  return ui_handle_button("success", nullptr, "fail");
 }
 
-int test_key_start() {
+Verdict test_key_start() {
   menu_log("mmitest start");
   const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-  ui_clear_screen();
-  ui_show_title("> test key");
   ui_print(2, kGreen, "please click the following buttons respectively:");
   for (KeyInfo& key : key_info) key.pressed = false;
   ui_clear_key_queue();
 
   int row = show_keys();
   while (!all_keys_pressed()) {
-    const std::optional<int> pressed = ui_wait_key(deadline);
+    const std::optional<Key> pressed = ui_wait_key(deadline);
     if (!pressed) break;
-    menu_log("mmitest key = %d", *pressed);
-    for (KeyInfo& key : key_info) key.pressed = key.pressed || key.key == *pressed;
+    menu_log("mmitest key = %d", pressed->value);
+    for (KeyInfo& key : key_info) key.pressed = key.pressed || *pressed == Key{Key::kHardware, key.key};
     row = show_keys();
   }
   menu_log("mmitest key over");
-  const int verdict = ui_show_verdict(row + 1, !key_info.empty() && all_keys_pressed());
-  set_test_result(kKeys, verdict);
-  return verdict;
+  return ui_show_verdict(row + 1, !key_info.empty() && all_keys_pressed());
 }
 
 }  // namespace factorymenu

@@ -1,12 +1,13 @@
 #pragma once
 
-// Tests of the screen, the touch panel and the keys. Items show a screen of their own, record their result and return
-// the verdict. They run on the menu's thread.
+#include "engineering/factorymenu/verdict.h"
+
+// Tests of the screen, the touch panel and the keys.
 namespace factorymenu {
 
-int test_lcd_start();
-int test_tp_start();
-int test_multitouch_start();
-int test_key_start();
+Verdict test_lcd_start();
+Verdict test_tp_start();
+Verdict test_multitouch_start();
+Verdict test_key_start();
 
 }  // namespace factorymenu

@@ -9,7 +9,7 @@ namespace {
 
 class DisplayTest : public MenuTest {
  protected:
-  // Draws a finger round the edge of the screen, one place in each cell but the one at `left_out`.
+  // Draws a finger round the edge of the screen, one place in each cell but the one at `left_out`, and leaves it there.
   void TraceEdge(int left_out) const {
     std::vector<std::pair<int, int>> cells;
     for (int row = 0; row < 11; ++row) cells.push_back({0, row});
@@ -21,7 +21,6 @@ class DisplayTest : public MenuTest {
       const auto& [column, row] = cells[index];
       if (index != left_out) handset_.TouchMove(96 * column + 48, 72 * row + 36);
     }
-    handset_.TouchUp();
   }
 };
 
@@ -30,16 +29,26 @@ TEST_F(DisplayTest, TheTouchPanelHasToWorkAllAlongItsEdge) {
   StartItem("> test tp");
   ASSERT_TRUE(platform::Eventually([&] { return LogLines("tp_width").size() == 1; }));
   TraceEdge(17);
+  handset_.TouchUp();
   ASSERT_TRUE(platform::Eventually([&] { return LogLines("mmitest x=").size() == 27; }));
   usleep(100'000);
   EXPECT_TRUE(LogLines("solved").empty());
   handset_.Press(kPower);
-  EXPECT_TRUE(Records(kTouchPanel, kFailed));
+  EXPECT_TRUE(Records(kTouchPanel, kFail));
 
   StartItem("> test tp");
   ASSERT_TRUE(platform::Eventually([&] { return LogLines("tp_width").size() == 2; }));
   TraceEdge(-1);
-  EXPECT_TRUE(Records(kTouchPanel, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kTouchPanel, kPass)) << handset_.Output(menu_);
+
+  // The finger is still on the glass, over the list now: lifting it chooses nothing.
+  ASSERT_TRUE(Shows("* phone test item"));
+  handset_.TouchMove(240, 120);
+  handset_.TouchUp();
+  PressAndWait(kVolumeDown);
+  EXPECT_EQ(LogLines("tp_width").size(), 2u);
+  PressAndWait(kRightButton);
+  EXPECT_TRUE(Shows("* orvessa factory test"));
 }
 
 TEST_F(DisplayTest, TwoFingersBringTheBlocksTogether) {
@@ -57,7 +66,7 @@ TEST_F(DisplayTest, TwoFingersBringTheBlocksTogether) {
   EXPECT_TRUE(LogLines("solved").empty());
   handset_.TouchMove(300, 300);
   handset_.TouchMove(180, 600);
-  EXPECT_TRUE(Records(kMultiTouch, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kMultiTouch, kPass)) << handset_.Output(menu_);
 }
 
 TEST_F(DisplayTest, EveryKeyHasToBePressed) {
@@ -69,15 +78,15 @@ TEST_F(DisplayTest, EveryKeyHasToBePressed) {
   ASSERT_TRUE(platform::Eventually([&] { return LogLines("mmitest key = 116").size() == 2; }));
   EXPECT_TRUE(LogLines("key over").empty());
   handset_.Press(KEY_HOME);  // both keys with that code
-  EXPECT_TRUE(Records(kKeys, kPassed));
+  EXPECT_TRUE(Records(kKeys, kPass));
 }
 
 TEST_F(DisplayTest, HardwareThatIsNotThereIsNotPraised) {
   StartMenu({kTouchPanel, kKeys});
   StartItem("> test tp");
-  EXPECT_TRUE(Records(kTouchPanel, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kTouchPanel, kFail)) << handset_.Output(menu_);
   StartItem("> test key");
-  EXPECT_TRUE(Records(kKeys, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kKeys, kFail)) << handset_.Output(menu_);
 }
 
 }  // namespace

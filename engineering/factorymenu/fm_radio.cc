@@ -7,8 +7,6 @@
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "platform/device.h"
 
 namespace factorymenu {
@@ -133,13 +131,9 @@ Verdict test_fm(const std::atomic<bool>& running) {
 
 }  // namespace
 
-int test_fm_start() {
-  ui_clear_screen();
-  ui_show_title("> test fm");
-  const int verdict = ui_handle_button("success", nullptr, "fail",
-                                       [](const std::atomic<bool>& running) { post_test_key(test_fm(running)); });
-  set_test_result(kFmRadio, verdict);
-  return verdict;
+Verdict test_fm_start() {
+  return ui_handle_button("success", nullptr, "fail",
+                          [](const std::atomic<bool>& running) { post_test_key(test_fm(running)); });
 }
 
 }  // namespace factorymenu

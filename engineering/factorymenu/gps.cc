@@ -14,8 +14,6 @@
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "platform/device.h"
 
 namespace factorymenu {
@@ -88,13 +86,13 @@ const GpsInterface* load_receiver() {
   return loaded;
 }
 
-void show_state(const char* state, const std::vector<int>& report) {
-  static int shown = 0;  // satellites
-  ui_clear_rows(4, 2 + shown + 1);
-  ui_print(4, kWhite, "%s", state);
-  int row = ui_print(5, kWhite, "GPS NUM: %d", static_cast<int>(report.size()));
+// The strongest satellites first, as far as there is room.
+void show_state(const char* state, std::vector<int> report) {
+  ui_clear_rows(4, last_text_row() - 3);
+  int row = ui_print(4, kWhite, "%s", state);
+  row = ui_print(row, kWhite, "GPS NUM: %d", static_cast<int>(report.size()));
+  std::sort(report.rbegin(), report.rend());
   for (int ratio : report) row = ui_print(row, kWhite, "GPS SNR: %d", ratio);
-  shown = static_cast<int>(report.size());
   gfx_flip();
 }
 
@@ -147,28 +145,21 @@ void gpsClose() {
   started = false;
 }
 
-int test_gps_start() {
-  ui_clear_screen();
-  ui_show_title("> test gps");
+Verdict test_gps_start() {
   ui_print(2, kWhite, "Please wait...");
   gfx_flip();
   if (const int result = gpsOpen(); result != 0) {
     menu_log("gps open failed ret = %d", result);
-    return -1;
+    return kNoVerdict;
   }
   const auto deadline = Clock::now() + std::chrono::seconds(kSearchSeconds);
-  const int verdict = ui_handle_button("success", nullptr, "fail", [deadline](const std::atomic<bool>& running) {
+  const Verdict verdict = ui_handle_button("success", nullptr, "fail", [deadline](const std::atomic<bool>& running) {
     watch_satellites(running, deadline);
   });
   gpsClose();
-  set_test_result(kGps, verdict);
   return verdict;
 }
 
-int gps_quick_check() {
-  const int verdict = last_report().empty() ? kFail : kPass;
-  set_test_result(kGps, verdict);
-  return verdict;
-}
+Verdict gps_quick_check() { return last_report().empty() ? kFail : kPass; }
 
 }  // namespace factorymenu

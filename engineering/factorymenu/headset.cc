@@ -6,8 +6,6 @@
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -80,12 +78,6 @@ void test_headset(const std::atomic<bool>& running) {
 
 }  // namespace
 
-int test_headset_start() {
-  ui_clear_screen();
-  ui_show_title("> test headset");
-  const int verdict = ui_handle_button("success", nullptr, "fail", test_headset);
-  set_test_result(kHeadset, verdict);
-  return verdict;
-}
+Verdict test_headset_start() { return ui_handle_button("success", nullptr, "fail", test_headset); }
 
 }  // namespace factorymenu

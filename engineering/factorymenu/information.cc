@@ -11,17 +11,44 @@
 namespace factorymenu {
 namespace {
 
-void wait_for_back() {
-  while (ui_handle_button(nullptr, "Next", "back") != kFail) {
+struct Line {
+  PaletteColour colour;
+  std::string text;
+};
+using Lines = std::vector<Line>;
+
+// Draws the lines from `first` on, as many as there is room for, and returns the first one that is left.
+size_t show_page(const char* title, const Lines& lines, size_t first) {
+  ui_clear_screen();
+  ui_show_title(title);
+  for (int row = 2; first < lines.size(); ++first) {
+    const int rows = static_cast<int>(graphics::wrap_text(lines[first].text).size());
+    if (row > 2 && row + rows - 1 > last_text_row()) break;
+    row = ui_print(row, lines[first].colour, "%s", lines[first].text.c_str());
   }
+  return first;
 }
 
-void show_stations(int row, const std::vector<PhaseCheck::Station>& stations) {
-  if (stations.empty()) ui_print(row, kRed, "NOT TEST");
+// Shows one page after the other, and the first behind the last, until the operator goes back. Every list begins a
+// page.
+void show_pages(const char* title, const std::vector<Lines>& lists) {
+  Verdict verdict;
+  size_t list = 0, line = 0;
+  do {
+    line = show_page(title, lists[list], line);
+    if (line == lists[list].size()) {
+      list = (list + 1) % lists.size();
+      line = 0;
+    }
+    verdict = ui_handle_button(nullptr, "Next", "back");
+  } while (verdict == kNextOrBack || verdict == kPass);
+}
+
+void add_stations(const std::vector<PhaseCheck::Station>& stations, Lines* lines) {
+  if (stations.empty()) lines->push_back({kRed, "NOT TEST"});
   for (const PhaseCheck::Station& station : stations) {
     const PaletteColour colour = !station.tested ? kWhite : station.passed ? kGreen : kRed;
-    const char* const result = !station.tested ? "NOT TEST" : station.passed ? "PASS" : "FAILED";
-    row = ui_print(row, colour, "%s %s", station.name.c_str(), result);
+    lines->push_back({colour, station.name + (!station.tested ? " NOT TEST" : station.passed ? " PASS" : " FAILED")});
   }
 }
 
@@ -41,77 +68,65 @@ std::vector<std::string> cali_entries(const std::string& text, const std::string
   return entries;
 }
 
-// Fills a page from an entry on and returns the first one that is left for the next page.
-size_t show_cali_page(const std::vector<std::string>& entries, size_t index) {
-  ui_clear_screen();
-  ui_show_title("> RF CALI test");
-  const int end_row = 2 + (fb_height() - (fb_height() / 8 + 80)) / 35;
+// An entry about the "MMI Test" is not shown and ends a list.
+void add_cali_lists(const std::vector<std::string>& entries, std::vector<Lines>* lists) {
+  lists->emplace_back();
   PaletteColour colour = kTitleText;
-  for (int row = 2; index < entries.size(); ++index) {
-    const std::string& entry = entries[index];
-    if (entry.find("MMI Test") != entry.npos) return index + 1;
-    const int rows = (static_cast<int>(entry.size()) + text_cols() - 1) / text_cols();
-    if (row > 2 && row + rows > end_row) break;
+  bool ends = false;
+  for (const std::string& entry : entries) {
+    if (entry.find("MMI Test") != entry.npos) {
+      ends = true;
+      continue;
+    }
+    if (ends) lists->emplace_back();
+    ends = false;
     if (entry.find("Not") != entry.npos) colour = kRed;
     if (entry.find("Pass") != entry.npos) colour = kGreen;
-    row = ui_print(row, colour, "%s", entry.c_str());
+    lists->back().push_back({colour, entry});
   }
-  return index;
 }
 
 }  // namespace
 
 void test_version_show() {
-  ui_clear_screen();
-  ui_show_title("=== phone software version ===");
-  int row = ui_print(2, kWhite, "BB Chip: %s", read_property("ro.product.model").c_str());
-  row = ui_print(row + 1, kWhite, "Android Version:%s", read_property("ro.build.version.release").c_str());
-  row = ui_print(row + 1, kWhite, "%.256s", read_value("/proc/version").c_str());
-  ui_print(row + 1, kWhite, "%s", modem_identity().version.c_str());
-  wait_for_back();
+  const Line blank = {kWhite, ""};
+  show_pages("=== phone software version ===",
+             {{{kWhite, "BB Chip: " + read_property("ro.product.model")},
+               blank,
+               {kWhite, "Android Version:" + read_property("ro.build.version.release")},
+               blank,
+               {kWhite, read_value("/proc/version").substr(0, 256)},
+               blank,
+               {kWhite, modem_identity().version}}});
 }
 
 void test_phone_info_show() {
-  const std::string bt_mac = generate_bt_mac(), wifi_mac = generate_wifi_mac();
+  const std::string wifi_mac = generate_wifi_mac();
+  const bool for_groups = std::stoi(wifi_mac, nullptr, 16) & 1;  // never one handset's own address
   const PhaseCheck check = read_phase_check().value_or(PhaseCheck());
   const ModemIdentity modem = modem_identity();
 
-  ui_clear_screen();
-  ui_show_title("> phone info test");
-  int row = ui_print(2, kWhite, "Bluetooth Mac Address:");
-  row = ui_print(row, kGreen, "%s", bt_mac.c_str());
-  row = ui_print(row, kWhite, "SN:");
+  Lines lines = {{kWhite, "Bluetooth Mac Address:"}, {kGreen, generate_bt_mac()}, {kWhite, "SN:"}};
   for (int number = 0; number < 2; ++number) {
     const std::string& text = check.serial_numbers[number];
-    row = text.empty() ? ui_print(row, kRed, "Invalid sn%d", number + 1) : ui_print(row, kGreen, "%s", text.c_str());
+    lines.push_back(text.empty() ? Line{kRed, "Invalid sn" + std::to_string(number + 1)} : Line{kGreen, text});
   }
-  row = ui_print(row, kWhite, "IMEI:");
-  for (const std::string& imei : modem.imei) row = ui_print(row, kGreen, "%s", imei.c_str());
-  row = ui_print(row, kWhite, "Wifi Mac Address:");
-  const bool for_groups = std::stoi(wifi_mac, nullptr, 16) & 1;  // never one handset's own address
-  row = for_groups ? ui_print(row, kRed, "Invalid WIFI Mac") : ui_print(row, kGreen, "%s", wifi_mac.c_str());
-  row = ui_print(row, kWhite, "Phasecheck Result:");
-  show_stations(row, check.stations);
-  wait_for_back();
+  lines.push_back({kWhite, "IMEI:"});
+  for (const std::string& imei : modem.imei) lines.push_back({kGreen, imei});
+  lines.push_back({kWhite, "Wifi Mac Address:"});
+  lines.push_back(for_groups ? Line{kRed, "Invalid WIFI Mac"} : Line{kGreen, wifi_mac});
+  lines.push_back({kWhite, "Phasecheck Result:"});
+  add_stations(check.stations, &lines);
+  show_pages("> phone info test", {lines});
 }
 
 void test_cali_info() {
   const ModemIdentity modem = modem_identity();
-  const std::vector<std::string> lists[] = {cali_entries(modem.gsm_calibration, "calibrated", "cali"),
-                                            cali_entries(modem.wcdma_calibration, "BAND", "WCDMA BAND"),
-                                            cali_entries(modem.lte_calibration, "BAND", "WCDMA BAND")};
-  cali_screen = true;
-  int verdict;
-  size_t list = 0, entry = 0;
-  do {
-    entry = show_cali_page(lists[list], entry);
-    if (entry == lists[list].size()) {
-      list = (list + 1) % std::size(lists);
-      entry = 0;
-    }
-    verdict = ui_handle_button(nullptr, "Next", "back");
-  } while (verdict == kNextOrBack || verdict == kPass);
-  cali_screen = false;
+  std::vector<Lines> lists;
+  add_cali_lists(cali_entries(modem.gsm_calibration, "calibrated", "cali"), &lists);
+  add_cali_lists(cali_entries(modem.wcdma_calibration, "BAND", "WCDMA BAND"), &lists);
+  add_cali_lists(cali_entries(modem.lte_calibration, "BAND", "WCDMA BAND"), &lists);
+  show_pages("> RF CALI test", lists);
 }
 
 }  // namespace factorymenu

@@ -84,6 +84,15 @@ TEST_F(InformationTest, AddressesAreMadeOnceAndTheLineHasItsSay) {
                                              "IMEI:", "", "", "Wifi Mac Address:", "Invalid WIFI Mac",
                                              "Phasecheck Result:", "NOT TEST"}));
   EXPECT_EQ(handset_.Read("/data/misc/wifi/wifimac.txt"), "01:0a:0b:0c:0d:0e");
+
+  // More stations than the screen has room for.
+  record[2] = 'P';
+  for (int station = 0; station < 15; ++station)
+    record.replace(56 + 10 * station, 4, "ST" + std::to_string(10 + station));
+  handset_.Write(card, record);
+  Choose("> phone info test");
+  Answer("Phasecheck Result:", kMiddleButton);
+  EXPECT_TRUE(Shows("ST24"));
 }
 
 }  // namespace

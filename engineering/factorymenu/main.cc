@@ -16,6 +16,8 @@ int main() {
   menu_log("==== factory test start ====");
   signal(SIGPIPE, SIG_IGN);  // whom a test speaks to may end meanwhile
   std::thread(test_printlog_thread).detach();
+  // Before the threads that look at it.
+  const bool configured = parse_config() == 0;
   if (factrory_parse_cmdline()) detect_modem_control();
   std::thread(modem_init_func).detach();
   if (ui_init() != 0) return 1;
@@ -24,7 +26,7 @@ int main() {
   test_tel_init();
   sensor_start();
   // Files made without the whole configuration would leave tests out for good.
-  if (parse_config() == 0) test_result_mkdir();
-  read_bin();
+  if (configured) test_result_mkdir();
+  if (!read_bin()) show_no_result_file();
   show_root_menu();
 }

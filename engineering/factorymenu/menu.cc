@@ -9,8 +9,6 @@
 namespace factorymenu {
 namespace {
 
-constexpr int kRowHeight = 80;
-
 // A menu on the screen. The selected item decides which page is shown.
 class Menu {
  public:
@@ -56,20 +54,20 @@ void Menu::DrawRow(int row, const std::string& item, bool highlighted) const {
   if (state.find("success") != state.npos) colour = kGreen;
   if (highlighted) {
     ui_set_color(kHighlight);
-    gfx_fill(0, kRowHeight * row, fb_width(), kRowHeight * (row + 1) + 1);
+    gfx_fill(0, kBarHeight * row, fb_width(), kBarHeight * (row + 1) + 1);
     colour = kHighlightText;
   }
   ui_set_color(colour);
-  gfx_text(0, kRowHeight * row + 57, item.substr(0, text_cols() - 1).c_str());
+  ui_show_in_bar(kBarHeight * row, item);
 }
 
 void Menu::Draw() const {
   ui_clear_screen();
-  ui_show_title(title_.substr(0, text_cols() - 1));
+  ui_show_title(title_);
   const int first = page() * page_rows_, rows = std::min(page_rows_, count_ - first);
   for (int row = 0; row < rows; ++row) DrawRow(row + 1, items_[first + row], first + row == selected_);
   ui_set_color(kWhite);
-  gfx_fill(0, kRowHeight * (rows + 1), fb_width(), kRowHeight * (rows + 1) + 1);
+  gfx_fill(0, kBarHeight * (rows + 1), fb_width(), kBarHeight * (rows + 1) + 1);
   ui_draw_buttons(nullptr, "Next", "back");
   gfx_flip();
 }
@@ -81,34 +79,28 @@ int ui_show_menu(const std::string& title, const std::vector<std::string>& items
   Menu menu(title, items, selected);
   int chosen = -1;
   for (bool leaves = false; chosen < 0 && !leaves;) {
-    const int key = ui_wait_key();
-    menu_log("mmitest ui_wait_key is %d", key);
-    switch (key) {
-      case kVolumeDown:
-        menu_log("mmitest HIGHLIGHT_DOWN");
-        menu.Select(menu.selected() + 1);
-        break;
-      case kMiddleButton:
-        menu_log("mmitest KEY_VIR_NEXT_PAGE");
-        menu.NextPage();
-        break;
-      case kVolumeUp:
-        menu_log("mmitest SELECT_ITEM");
-        if (!items.empty()) chosen = menu.selected();
-        break;
-      case kPower:
-        menu_log("mmitest GO_BACK");
-        leaves = !is_root;
-        break;
-      case kRightButton:
-        menu_log("mmitest GO_HOME");
-        leaves = !is_root;
-        if (is_root && menu.page() > 0) menu.Select(0);
-        break;
-      default:
-        chosen = menu.ItemInRow(key);
-        menu_log("mmitest %s", chosen < 0 ? "NO_ACTION" : "TOUCH SELECT_ITEM");
-        if (chosen >= 0) menu.Select(chosen);
+    const Key key = ui_wait_key();
+    menu_log("mmitest ui_wait_key is %d", key.value);
+    if (key.kind == Key::kMenuRow) {
+      chosen = menu.ItemInRow(key.value);
+      menu_log("mmitest %s", chosen < 0 ? "NO_ACTION" : "TOUCH SELECT_ITEM");
+      if (chosen >= 0) menu.Select(chosen);
+    } else if (key == Key{Key::kHardware, kVolumeDown}) {
+      menu_log("mmitest HIGHLIGHT_DOWN");
+      menu.Select(menu.selected() + 1);
+    } else if (key == Key{Key::kHardware, kVolumeUp}) {
+      menu_log("mmitest SELECT_ITEM");
+      if (!items.empty()) chosen = menu.selected();
+    } else if (key == Key{Key::kButton, kMiddleButton}) {
+      menu_log("mmitest KEY_VIR_NEXT_PAGE");
+      menu.NextPage();
+    } else if (key == Key{Key::kHardware, kPower}) {
+      menu_log("mmitest GO_BACK");
+      leaves = !is_root;
+    } else if (key == Key{Key::kButton, kRightButton}) {
+      menu_log("mmitest GO_HOME");
+      leaves = !is_root;
+      if (is_root && menu.page() > 0) menu.Select(0);
     }
   }
   menu_log("mmitest uishow chosen_item = %d", chosen);

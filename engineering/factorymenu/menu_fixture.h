@@ -74,7 +74,7 @@ class MenuTest : public testing::Test {
 
   // What the screen says: the title bar, the rows of a menu, and the text rows of a test from row 2 on, all without the
   // empty ones at the end.
-  std::string Title() const { return graphics::TextAt(handset_.ShownPicture(), 0, 57); }
+  std::string Title() const { return BarText(handset_.ShownPicture(), 0); }
   std::vector<std::string> MenuRows() const { return MenuRowsOf(handset_.ShownPicture()); }
   std::vector<std::string> Rows() const { return RowsOf(handset_.ShownPicture()); }
 
@@ -84,7 +84,7 @@ class MenuTest : public testing::Test {
       const platform::Picture picture = handset_.ShownPicture();
       std::vector<std::string> rows = RowsOf(picture), menu_rows = MenuRowsOf(picture);
       rows.insert(rows.end(), menu_rows.begin(), menu_rows.end());
-      rows.push_back(graphics::TextAt(picture, 0, 57));
+      rows.push_back(BarText(picture, 0));
       return std::any_of(rows.begin(), rows.end(), [&](auto& row) { return row.find(text) != row.npos; });
     });
   }
@@ -132,13 +132,25 @@ class MenuTest : public testing::Test {
   pid_t menu_ = -1;
 
  private:
-  static std::vector<std::string> MenuRowsOf(const platform::Picture& picture) { return TextRows(picture, 137, 80, 8); }
-  static std::vector<std::string> RowsOf(const platform::Picture& picture) { return TextRows(picture, 114, 35, 17); }
+  // The title or a row of a menu, which may have two lines.
+  static std::string BarText(const platform::Picture& picture, int y) {
+    const std::string first = graphics::TextAt(picture, 0, y + 38);
+    return first.empty() ? graphics::TextAt(picture, 0, y + 57) : first + " " + graphics::TextAt(picture, 0, y + 73);
+  }
 
-  static std::vector<std::string> TextRows(const platform::Picture& picture, int first_baseline, int height,
-                                           int count) {
+  static std::vector<std::string> MenuRowsOf(const platform::Picture& picture) {
     std::vector<std::string> rows;
-    for (int row = 0; row < count; ++row) rows.push_back(graphics::TextAt(picture, 0, first_baseline + height * row));
+    for (int y = 80; y + 80 <= 700; y += 80) rows.push_back(BarText(picture, y));
+    return WithoutEmptyEnd(rows);
+  }
+
+  static std::vector<std::string> RowsOf(const platform::Picture& picture) {
+    std::vector<std::string> rows;
+    for (int y = 80; y + 35 <= 700; y += 35) rows.push_back(graphics::TextAt(picture, 0, y + 34));
+    return WithoutEmptyEnd(rows);
+  }
+
+  static std::vector<std::string> WithoutEmptyEnd(std::vector<std::string> rows) {
     while (!rows.empty() && rows.back().empty()) rows.pop_back();
     return rows;
   }

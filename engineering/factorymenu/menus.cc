@@ -1,12 +1,14 @@
 #include "engineering/factorymenu/menus.h"
 
 #include <time.h>
+#include <unistd.h>
 
 #include <iterator>
 
 #include "engineering/factorymenu/information.h"
 #include "engineering/factorymenu/menu.h"
 #include "engineering/factorymenu/menu_log.h"
+#include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_items.h"
 #include "engineering/factorymenu/test_results.h"
 
@@ -57,8 +59,16 @@ std::string report_row(const TestItem& item) {
 }  // namespace
 
 void write_results() {
-  if (pcba_phone != kBoardMode) write_bin(kPhoneResults);
-  if (pcba_phone != kPhoneMode) write_bin(kBoardResults);
+  bool good = pcba_phone == kBoardMode || write_bin(kPhoneResults);
+  good = (pcba_phone == kPhoneMode || write_bin(kBoardResults)) && good;
+  if (!good) show_no_result_file();
+}
+
+void show_no_result_file() {
+  ui_clear_screen();
+  ui_print(2, kRed, "no result file");
+  gfx_flip();
+  sleep(2);
 }
 
 void show_root_menu() {

@@ -24,15 +24,14 @@ ModemIdentity& identity = *new ModemIdentity;
 
 void open_sim_channel(int sim) {
   const std::string path = modem_channel(sim == 0 ? 1 : 4);
-  while (!sim_channels[sim]) {
-    auto channel = std::make_unique<AtChannel>(path);
-    menu_log("open %s = %d", path.c_str(), channel->is_open());
-    if (channel->is_open()) {
-      sim_channels[sim] = channel.release();
-    } else {
-      usleep(1000);
-    }
+  auto channel = std::make_unique<AtChannel>(path);
+  if (!channel->is_open()) menu_error("open %s failed, waiting for it", path.c_str());
+  while (!channel->is_open()) {
+    usleep(100'000);
+    channel = std::make_unique<AtChannel>(path);
   }
+  menu_log("open %s", path.c_str());
+  sim_channels[sim] = channel.release();
 }
 
 // False when the modem refused a question; the answers before it hold.

@@ -5,8 +5,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/storage.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 #include "platform/device.h"
 
@@ -46,17 +44,16 @@ class OtgTest {
  private:
   static constexpr int kStickSeconds = 10, kCableSeconds = 30;
 
-  // On the first sight of a cable. True when the handset is the one that others are plugged into.
+  // Until the handset is the one that others are plugged into: true then.
   bool ShowCable() {
-    ui_clear_rows(3, 2);
+    ui_clear_rows(3, 4);
     const int row = ui_print(3, kGreen, "OTG Inserted");
-    show_and_wait(500);
     const std::string mode = read_value(kController + "mode");
     inserted_ = mode.find("Mode = 0x1") != mode.npos;
     if (inserted_) menu_log("mmitest %smode  Mode = 0x1", kController.c_str());
     if (inserted_) ui_print(row, kGreen, "HOST Port");
     if (mode.find("Mode = 0x0") != mode.npos) ui_print(row, kGreen, "DEVICE Port");
-    gfx_flip();
+    show_and_wait(500);
     stick_countdown_ = kStickSeconds;
     return inserted_;
   }
@@ -102,14 +99,9 @@ class OtgTest {
 
 }  // namespace
 
-int test_otg_start() {
-  ui_clear_screen();
-  ui_show_title("> test otg");
+Verdict test_otg_start() {
   ui_print(2, kWhite, "OTG test start: ");
-  const int verdict =
-      ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) { OtgTest().Run(running); });
-  set_test_result(kOtg, verdict);
-  return verdict;
+  return ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) { OtgTest().Run(running); });
 }
 
 }  // namespace factorymenu

@@ -4,10 +4,9 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "engineering/factorymenu/graphics/font.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 
 namespace factorymenu {
@@ -17,7 +16,7 @@ void flash_led(const char* colour, const char* text) {
   const std::string led = std::string("/sys/class/leds/") + colour + "/brightness";
   write_value(led, 200);
   ui_set_color(kRed);
-  ui_show_text(6, text_cols() / 2 - 2, text);
+  ui_show_text(6, fb_width() / graphics::kAsciiWidth / 2 - 2, text);
   gfx_flip();
   usleep(500'000);
   write_value(led, 0);
@@ -40,13 +39,11 @@ int show_time(time_t now) {
 
 }  // namespace
 
-int test_vb_bl_start() {
+Verdict test_vb_bl_start() {
   const std::string lcd = "/sys/class/backlight/ovsa_backlight/", keys = "/sys/class/leds/keyboard-backlight/";
   const int lcd_max = read_number(lcd + "max_brightness"), key_max = read_number(keys + "max_brightness");
   menu_log("mmitest key_max=%d, lcd_max=%d", key_max, lcd_max);
 
-  ui_clear_screen();
-  ui_show_title("> vibrator & backlight");
   int row = ui_print(2, kTitleText, "attention to changes of the backlight brightness");
   row = ui_print(row, kTitleText, "vibrator start");
   gfx_flip();
@@ -59,29 +56,19 @@ int test_vb_bl_start() {
   ui_print(row, kGreen, "vibrator end");
   write_value(lcd + "brightness", lcd_max);
   write_value(keys + "brightness", 0);
-
-  const int verdict = ui_handle_button("success", nullptr, "fail");
-  set_test_result(kBacklight, verdict);
-  set_test_result(kVibrator, verdict);
-  return verdict;
+  return ui_handle_button("success", nullptr, "fail");
 }
 
-int test_led_start() {
+Verdict test_led_start() {
   menu_log("mmitest start");
-  ui_clear_screen();
-  ui_show_title("> test led");
-  const int verdict = ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) {
+  return ui_handle_button("success", nullptr, "fail", [](const std::atomic<bool>& running) {
     ui_print(2, kGreen, "Please note whether there are red, blue two color cycle flashing?");
     constexpr const char* kLeds[][2] = {{"red", "LED:Red"}, {"green", "LED:Green"}, {"blue", "LED:Blue"}};
     for (int led = 0; running; led = (led + 1) % 3) flash_led(kLeds[led][0], kLeds[led][1]);
   });
-  set_test_result(kLed, verdict);
-  return verdict;
 }
 
-int test_rtc_start() {
-  ui_clear_screen();
-  ui_show_title("> Real-Time Clock");
+Verdict test_rtc_start() {
   timeval start;
   gettimeofday(&start, nullptr);
   menu_log("start gettimeofday time last is %ld", static_cast<long>(start.tv_sec));
@@ -95,9 +82,7 @@ int test_rtc_start() {
   // To the beginning of that second, whenever it was noticed.
   const int64_t microseconds = (int64_t{second} - start.tv_sec) * 1'000'000 - start.tv_usec;
   menu_log("time_use time is %lld", static_cast<long long>(microseconds));
-  const int verdict = ui_show_verdict(row, microseconds > 2'000'000 && microseconds < 2'999'999);
-  set_test_result(kClock, verdict);
-  return verdict;
+  return ui_show_verdict(row, microseconds > 2'000'000 && microseconds < 2'999'999);
 }
 
 }  // namespace factorymenu

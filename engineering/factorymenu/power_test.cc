@@ -36,14 +36,14 @@ TEST_F(PowerTest, ABatteryHasToBeCharged) {
   ASSERT_TRUE(platform::Eventually(
       [&] { return handset_.Read("/sys/class/power_supply/battery/stop_charge").substr(0, 2) == on; }));
   Supply("battery/real_time_current", "200");
-  EXPECT_TRUE(Records(kCharger, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kCharger, kPass)) << handset_.Output(menu_);
   EXPECT_EQ(handset_.Read("/sys/class/power_supply/battery/stop_charge").substr(0, 2), off);
 
   const struct {
     const char* current;
     const char* gauge;  // of the battery
     int result;
-  } kCases[] = {{"199", "0", kFailed}, {"ext charge ic", "-40", kPassed}, {"ext charge ic", "-41", kFailed}};
+  } kCases[] = {{"199", "0", kFail}, {"ext charge ic", "-40", kPass}, {"ext charge ic", "-41", kFail}};
   for (const auto& test : kCases) {
     Supply("battery/real_time_current", test.current);
     Supply("ovsafgu/fgu_current", test.gauge);
@@ -67,7 +67,7 @@ TEST_F(PowerTest, ReadingsFarOffDoNotCount) {
   }
   StartMenu({kCharger});
   StartItem("> test charge");
-  EXPECT_TRUE(Records(kCharger, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kCharger, kPass)) << handset_.Output(menu_);
   for (int end : readings) close(end);
 }
 
@@ -80,9 +80,9 @@ TEST_F(PowerTest, LightsFlashInTurnAndTheClockGoesOn) {
   EXPECT_TRUE(platform::Eventually([&] { return handset_.Read("/sys/class/leds/red/brightness") == "200"; }));
   EXPECT_TRUE(platform::Eventually([&] { return handset_.Read("/sys/class/leds/blue/brightness") == "200"; }));
   Answer("Please note whether", kLeftButton);
-  EXPECT_TRUE(Records(kLed, kPassed));
+  EXPECT_TRUE(Records(kLed, kPass));
   StartItem("> Real-Time Clock");
-  EXPECT_TRUE(Records(kClock, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kClock, kPass)) << handset_.Output(menu_);
 }
 
 }  // namespace

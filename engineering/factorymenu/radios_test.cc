@@ -10,24 +10,38 @@ constexpr char kAccessPoint[] = "ap 00:09:5b:95:e0:4e\t2412\t-45\t[WPA-PSK-CCMP]
 
 class RadiosTest : public MenuTest {
  protected:
-  // Their screens end by themselves, soon.
-  void LetScreensStay(bool stay) const { handset_.Script("clock", stay ? "" : "faster 5\n"); }
+  // Their screens end by themselves, soon. For a program that sleeps only to show one.
+  void LetScreensStay(bool stay) const { handset_.Script("clock", stay ? "faster 0\n" : "faster 5\n"); }
+
+  bool Calls(const std::string& call) const {
+    return platform::Eventually([&] { return !handset_.Calls(call).empty(); });
+  }
 };
 
 TEST_F(RadiosTest, WifiShowsTheAccessPointsThatItFinds) {
-  handset_.Script("wifi", kAccessPoint);
+  std::string crowd =
+      std::string(kAccessPoint) + "ap 00:09:5b:95:e0:4f\t2437\t-50\t[ESS]\t32 letters are what a name can have\n";
+  for (int point = 0; point < 18; ++point) crowd += kAccessPoint;
+  handset_.Script("wifi", crowd + "scan silent\n");  // which takes a while
   StartMenu({kWifi});
-  LetScreensStay(true);
   StartItem("> test wifi");
-  EXPECT_TRUE(Shows("00:09:5b:95:e0:4e 2412"));
+  ASSERT_TRUE(Calls("wifi connect"));
+  LetScreensStay(true);
   EXPECT_TRUE(Shows("test success!"));
-  EXPECT_TRUE(Records(kWifi, kPassed));
+  const std::vector<std::string> rows = Rows();
+  ASSERT_EQ(rows.size(), 16u);
+  EXPECT_EQ(rows[2], "00:09:5b:95:e0:4e 2412");
+  EXPECT_EQ(rows[3], "-45 jkm %s private");
+  EXPECT_EQ(rows[4], "00:09:5b:95:e0:4f 2437");
+  EXPECT_EQ(rows[5], "-50 32 letters are what a");
+  EXPECT_EQ(rows[6], rows[2]);
+  LetScreensStay(false);
+  EXPECT_TRUE(Records(kWifi, kPass));
   EXPECT_EQ(handset_.Calls("wifi").back(), "wifi close");
 
-  LetScreensStay(false);
   handset_.Script("wifi", "refuse 5\n");
   StartItem("> test wifi");
-  EXPECT_TRUE(Records(kWifi, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kWifi, kFail)) << handset_.Output(menu_);
   EXPECT_EQ(handset_.Calls("wifi connect").size(), 6u);
 }
 
@@ -35,10 +49,10 @@ TEST_F(RadiosTest, WifiShowsTheAccessPointsThatItFinds) {
 TEST_F(RadiosTest, CanBeTestedAfterARunThatWasEndedEarly) {
   handset_.Script("wifi", std::string(kAccessPoint) + "scan silent\n");
   handset_.Script("gps", "report 50 20 25 30 35\n");
-  handset_.Script("bluetooth", "discovery 3000\n");
+  handset_.Script("bluetooth", "discovery 60000\n");
   StartMenu({kLcd, kWifi, kGps, kBluetooth});
   Choose("> phone auto test");
-  ASSERT_TRUE(platform::Eventually([&] { return !handset_.Calls("bluetooth start discovery").empty(); }));
+  ASSERT_TRUE(Calls("bluetooth start discovery"));
   Answer("test finished!!!", kMiddleButton);
 
   LetScreensStay(true);
@@ -47,33 +61,34 @@ TEST_F(RadiosTest, CanBeTestedAfterARunThatWasEndedEarly) {
   LetScreensStay(false);
   handset_.Script("wifi", kAccessPoint);
   StartItem("> test wifi");
-  EXPECT_TRUE(Records(kWifi, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kWifi, kPass)) << handset_.Output(menu_);
   StartItem("> test gps");
-  EXPECT_TRUE(Records(kGps, kPassed)) << handset_.Output(menu_);
-  EXPECT_TRUE(Records(kBluetooth, kNotTested));
+  EXPECT_TRUE(Records(kGps, kPass)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kBluetooth, kNoVerdict));
 }
 
 TEST_F(RadiosTest, BluetoothStopsAtTheFirstDevice) {
   handset_.Write("/data/misc/bluedroid/bt_config.xml", "");
   handset_.Script("bluetooth",
-                  "device 5 0A:0B:0C:0D:0E:0F -60 a %s lamp\ndevice 6 0A:0B:0C:0D:0E:0F -60 again\n"
-                  "device 500 0A:0B:0C:0D:0E:01 -60 late\n");
+                  "device 300 0A:0B:0C:0D:0E:0F -60 a %s lamp\ndevice 301 0A:0B:0C:0D:0E:0F -60 again\n"
+                  "device 900 0A:0B:0C:0D:0E:01 -60 late\n");
   StartMenu({kBluetooth});
-  LetScreensStay(true);
   StartItem("> test bluetooth");
+  ASSERT_TRUE(Calls("bluetooth start discovery"));
+  LetScreensStay(true);
   EXPECT_TRUE(Shows("0A:0B:0C:0D:0E:0F :"));
   EXPECT_TRUE(Shows("a %s lamp"));
-  EXPECT_TRUE(Records(kBluetooth, kPassed)) << handset_.Output(menu_);
+  LetScreensStay(false);
+  EXPECT_TRUE(Records(kBluetooth, kPass)) << handset_.Output(menu_);
   EXPECT_FALSE(handset_.Exists("/data/misc/bluedroid/bt_config.xml"));
   EXPECT_EQ(handset_.Calls("bluetooth"),
             (std::vector<std::string>{"bluetooth init", "bluetooth set callouts", "bluetooth enable",
                                       "bluetooth set property 7, 1 bytes", "bluetooth start discovery",
                                       "bluetooth cancel discovery", "bluetooth disable", "bluetooth cleanup"}));
 
-  LetScreensStay(false);
   handset_.Script("bluetooth", "discovery 10\n");
   StartItem("> test bluetooth");
-  EXPECT_TRUE(Records(kBluetooth, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kBluetooth, kFail)) << handset_.Output(menu_);
 }
 
 TEST_F(RadiosTest, GpsNeedsFourSatellitesAndAStrongOne) {
@@ -84,15 +99,18 @@ TEST_F(RadiosTest, GpsNeedsFourSatellitesAndAStrongOne) {
   EXPECT_TRUE(Shows("GPS NUM: 4"));
   EXPECT_FALSE(handset_.Exists("/data/gps/log/old"));
   handset_.Script("steady_clock", "ahead 40\n");
-  EXPECT_TRUE(Records(kGps, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kGps, kFail)) << handset_.Output(menu_);
   handset_.Script("steady_clock", "");
 
   // First more than a report has room for.
   std::string crowd = "report 10";
   for (int satellite = 0; satellite < 40; ++satellite) crowd += " 20";
-  handset_.Script("gps", crowd + "\nreport 100 20 25 30 35\n");
+  handset_.Script("gps", crowd + "\nreport 3000 20 25 30 35\n");
   StartItem("> test gps");
-  EXPECT_TRUE(Records(kGps, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Shows("GPS NUM: 32"));
+  const platform::Picture picture = handset_.ShownPicture();
+  EXPECT_NE(picture.At(5, 795), picture.At(5, 695)) << "the list leaves the buttons alone";
+  EXPECT_TRUE(Records(kGps, kPass)) << handset_.Output(menu_);
 
   handset_.Script("gps", "start-result -1\n");
   StartItem("> test gps");

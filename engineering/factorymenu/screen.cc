@@ -2,7 +2,6 @@
 
 #include <stdarg.h>
 #include <stdio.h>
-#include <string.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -16,61 +15,72 @@
 
 namespace factorymenu {
 
-std::atomic<bool> auto_testing, pass_disabled, touch_test_mode, cali_screen;
+std::atomic<bool> auto_testing, pass_disabled;
 
 namespace {
 
-constexpr int kBarHeight = 80;  // of the title and of a menu row
 constexpr int kMaxRows = 48;
-constexpr int kMaxColumns = 63;
 
 constexpr struct {
   uint8_t red, green, blue;
 } kPalette[] = {
-    {255, 255, 255}, {0, 0, 0},       {255, 0, 0},  {0, 0, 255},     {0, 255, 0},     {255, 255, 0},
-    {33, 16, 28},    {255, 255, 255}, {62, 30, 51}, {235, 214, 228}, {201, 143, 182}, {17, 9, 14},
+    {255, 255, 255}, {255, 0, 0},     {110, 170, 255}, {0, 255, 0}, {255, 255, 0}, {33, 16, 28}, {62, 30, 51},
+    {235, 214, 228}, {201, 143, 182}, {17, 9, 14},     {0, 120, 0}, {0, 70, 200},  {190, 0, 0},
 };
 
-int row_top(int row) { return kGlyphHeight * (row - 2) + kBarHeight; }
-
-// Whether the button's key ends the wait of a screen with these buttons.
-bool accepts(int key, bool left, bool middle, bool right) {
-  switch (key) {
-    case kLeftButton:
-      return left && !pass_disabled && !touch_test_mode && !cali_screen;
-    case kRightButton:
-      return right && !touch_test_mode;
-    case kMiddleButton:
-      return middle && !touch_test_mode;
-    case kVolumeUp:
-      return middle;
-    case kVolumeDown:
-      return !pass_disabled;
-    default:
-      return key == kPower || key == kBack;
-  }
-}
+int row_top(int row) { return graphics::kGlyphHeight * (row - 2) + kBarHeight; }
 
 const struct {
-  int key;
+  Key key;
   Verdict verdict;
   const char* name;
-} kVerdicts[] = {
-    {kLeftButton, kPass, "vir pass"},
-    {kRightButton, kFail, "key vir fail"},
-    {kMiddleButton, kNextOrBack, "key vir next page"},
-    {kVolumeDown, kPass, "keyVD"},
-    {kVolumeUp, kVolumeUpPressed, "keyVU"},
-    {kPower, kFail, "keyP"},
-    {kBack, kNoVerdict, "keybk"},
+} kMeanings[] = {
+    {{Key::kButton, kLeftButton}, kPass, "vir pass"},
+    {{Key::kButton, kRightButton}, kFail, "key vir fail"},
+    {{Key::kButton, kMiddleButton}, kNextOrBack, "key vir next page"},
+    {{Key::kHardware, kVolumeDown}, kPass, "keyVD"},
+    {{Key::kHardware, kVolumeUp}, kVolumeUpPressed, "keyVU"},
+    {{Key::kHardware, kPower}, kFail, "keyP"},
+    {{Key::kHardware, kBack}, kNoVerdict, "keybk"},
+    {{Key::kVerdict, kPass}, kPass, "test pass"},
+    {{Key::kVerdict, kFail}, kFail, "test fail"},
+    {{Key::kVerdict, kNoVerdict}, kNoVerdict, "test end"},
 };
+
+// Whether the key may end the wait of a screen with these buttons. Only the operator is held to them, not the test.
+bool accepts(const Key& key, bool left, bool middle, bool right) {
+  if (key == Key{Key::kButton, kLeftButton}) return left && !pass_disabled;
+  if (key == Key{Key::kButton, kRightButton}) return right;
+  if (key == Key{Key::kButton, kMiddleButton} || key == Key{Key::kHardware, kVolumeUp}) return middle;
+  return key != Key{Key::kHardware, kVolumeDown} || !pass_disabled;
+}
+
+// Its place is the touch panel's too. A label that is wider has a line for each of its two words.
+void draw_button(const char* label, PaletteColour colour, int left) {
+  if (!label) return;
+  const int width = graphics::button_width(), top = fb_height() - graphics::button_height();
+  ui_set_color(colour);
+  gfx_fill(left, top, left + width, fb_height());
+
+  const std::string text = label;
+  const size_t length = text.size() * graphics::kAsciiWidth > static_cast<size_t>(width) ? text.find(' ') : text.npos;
+  std::vector<std::string> lines = {text.substr(0, length)};
+  if (length != text.npos) lines.push_back(text.substr(length + 1));
+  ui_set_color(kWhite);
+  int y = top + (graphics::button_height() - std::ssize(lines) * graphics::kGlyphHeight) / 2 + graphics::kAscent;
+  for (const std::string& line : lines) {
+    const int line_width = static_cast<int>(line.size()) * graphics::kAsciiWidth;
+    graphics::gfx_text(left + (width - line_width) / 2, y, line.c_str());
+    y += graphics::kGlyphHeight;
+  }
+}
 
 }  // namespace
 
 int ui_init() {
-  if (gfx_init() < 0) return -1;
-  input_init();
-  menu_log("mmitest fb_w=%d, cols=%d", fb_width(), text_cols());
+  if (graphics::gfx_init() < 0) return -1;
+  graphics::input_init();
+  menu_log("mmitest fb_w=%d, cols=%d", fb_width(), fb_width() / graphics::kAsciiWidth);
   menu_log("mmitest fb_h=%d, text_rows=%d,text_tp_rows=%d,page_num=%d", fb_height(),
            std::min(fb_height() / kBarHeight, kMaxRows), text_tp_rows(), text_tp_rows());
   std::thread(input_thread, text_tp_rows()).detach();
@@ -78,11 +88,11 @@ int ui_init() {
 }
 
 int text_tp_rows() { return std::clamp((fb_height() - fb_height() / 8) / kBarHeight - 1, 1, kMaxRows); }
-int text_cols() { return std::min(fb_width() / kAsciiWidth, kMaxColumns); }
 
-void ui_set_color(int palette_colour) {
-  const auto& colour = kPalette[palette_colour >= 0 && palette_colour < int{std::size(kPalette)} ? palette_colour : 1];
-  gfx_color(colour.red, colour.green, colour.blue, 255);
+int last_text_row() { return 1 + (fb_height() - graphics::button_height() - kBarHeight) / graphics::kGlyphHeight; }
+
+void ui_set_color(PaletteColour colour) {
+  graphics::gfx_color(kPalette[colour].red, kPalette[colour].green, kPalette[colour].blue, 255);
 }
 
 void ui_clear_screen() {
@@ -91,20 +101,31 @@ void ui_clear_screen() {
 }
 
 void ui_fill_screen(int red, int green, int blue) {
-  gfx_color(red, green, blue, 255);
+  graphics::gfx_color(red, green, blue, 255);
   gfx_fill(0, 0, fb_width(), fb_height());
+}
+
+void ui_show_in_bar(int y, const std::string& text) {
+  const std::vector<std::string> lines = graphics::wrap_text(text);
+  if (lines.size() == 1) {
+    graphics::gfx_text(0, y + 57, text.c_str());
+  } else {
+    graphics::gfx_text(0, y + 38, lines[0].c_str());
+    graphics::gfx_text(0, y + 73, lines[1].c_str());
+  }
 }
 
 void ui_show_title(const std::string& title) {
   ui_set_color(kTitleBar);
   gfx_fill(0, 0, fb_width(), kBarHeight);
   ui_set_color(kTitleText);
-  gfx_text(0, 57, title.c_str());
+  ui_show_in_bar(0, title);
 }
 
 int ui_show_text(int row, int column, const std::string& text) {
-  for (const std::string& piece : wrap_text(text)) {
-    gfx_text(kAsciiWidth * column, row_top(row++) + kAscent + 1, piece.c_str());
+  for (const std::string& line : graphics::wrap_text(text)) {
+    if (row > last_text_row()) break;
+    graphics::gfx_text(graphics::kAsciiWidth * column, row_top(row++) + graphics::kAscent + 1, line.c_str());
   }
   return row;
 }
@@ -119,7 +140,12 @@ int ui_print(int row, PaletteColour colour, const char* format, ...) {
   return ui_show_text(row, 0, text);
 }
 
-int ui_show_verdict(int row, bool good) {
+int ui_print_name(int row, PaletteColour colour, const std::string& text) {
+  ui_set_color(colour);
+  return ui_show_text(row, 0, text.substr(0, graphics::fitting_size(text)));
+}
+
+Verdict ui_show_verdict(int row, bool good) {
   ui_print(row, good ? kGreen : kRed, good ? "test success!" : "test fail!");
   gfx_flip();
   usleep(1'000'000);
@@ -128,26 +154,17 @@ int ui_show_verdict(int row, bool good) {
 
 void ui_clear_rows(int row, int count) {
   ui_set_color(kBackground);
-  gfx_fill(0, row_top(row), fb_width(), row_top(row + count));
+  gfx_fill(0, row_top(row), fb_width(), row_top(std::min(row + count, last_text_row() + 1)));
 }
 
 void ui_draw_buttons(const char* left, const char* middle, const char* right) {
-  const int width = fb_width(), height = fb_height();
-  const int size = height / 8, half = height / 16;
-  const auto draw = [&](const char* label, PaletteColour colour, int x1, int x2, int label_x) {
-    if (!label) return;
-    ui_set_color(colour);
-    gfx_fill(x1, height - size, x2, height);
-    ui_set_color(kWhite);
-    gfx_text(label_x, height + 17 - half, label);
-  };
-  const size_t length = middle ? strlen(middle) : 0;
-  draw(left, kGreen, 0, size, half - 29);
-  draw(middle, kBlue, width / 2 - half, width / 2 + half, width / 2 - (length == 15 ? 72 : length == 9 ? 43 : 29));
-  draw(right, kRed, width - size, width, width + half - size - 29);
+  const int free = fb_width() - graphics::button_width();
+  draw_button(left, kLeftButtonColour, 0);
+  draw_button(middle, kMiddleButtonColour, free / 2);
+  draw_button(right, kRightButtonColour, free);
 }
 
-int ui_handle_button(const char* left, const char* middle, const char* right, const TestWorker& worker) {
+Verdict ui_handle_button(const char* left, const char* middle, const char* right, const TestWorker& worker) {
   if (auto_testing && (left || middle || right)) middle = "back";
   // Emptied before anything can be answered: the operator by sight of the buttons, the worker at once.
   ui_clear_key_queue();
@@ -158,18 +175,18 @@ int ui_handle_button(const char* left, const char* middle, const char* right, co
   std::thread thread;
   if (worker) thread = std::thread([&] { worker(running); });
   menu_log("mmitest waite key");
-  int key;
-  do {
-    key = ui_wait_key();
-    menu_log("mmitest key=%d", key);
-  } while (!accepts(key, left, middle, right));
-  const auto* accepted =
-      std::find_if(std::begin(kVerdicts), std::end(kVerdicts), [key](auto& v) { return v.key == key; });
-  menu_log("mmitest %s solved", accepted->name);
+  const auto* meaning = std::end(kMeanings);
+  while (meaning == std::end(kMeanings)) {
+    const Key key = ui_wait_key();
+    menu_log("mmitest key=%d", key.value);
+    if (!accepts(key, left, middle, right)) continue;
+    meaning = std::find_if(std::begin(kMeanings), std::end(kMeanings), [&](auto& known) { return known.key == key; });
+  }
+  menu_log("mmitest %s solved", meaning->name);
   running = false;
   if (thread.joinable()) thread.join();
   pass_disabled = false;
-  return accepted->verdict;
+  return meaning->verdict;
 }
 
 }  // namespace factorymenu

@@ -10,8 +10,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/storage.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 #include "platform/device.h"
 
@@ -98,22 +96,16 @@ bool test_card(int* row) {
 
 }  // namespace
 
-int test_sdcard_start() {
-  ui_clear_screen();
-  ui_show_title("> test sdcard");
+Verdict test_sdcard_start() {
   int row = ui_print(2, kWhite, "sdcard test start");
   gfx_flip();
   const bool good = test_card(&row);
-  const int verdict = ui_show_verdict(row, good);
-  set_test_result(kSdCard, verdict);
-  return verdict;
+  return ui_show_verdict(row, good);
 }
 
-int sdcard_quick_check() {
+Verdict sdcard_quick_check() {
   mount_card(kPartition, "/sdcard");
-  const int verdict = opens(kPartition, O_RDWR) ? kPass : kFail;
-  set_test_result(kSdCard, verdict);
-  return verdict;
+  return opens(kPartition, O_RDWR) ? kPass : kFail;
 }
 
 }  // namespace factorymenu

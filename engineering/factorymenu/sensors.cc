@@ -17,7 +17,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -64,9 +63,7 @@ int open_sensor(const char* kind, const std::string& name, int row) {
 }
 
 // Returns the row behind them.
-int show_instructions(const char* title, const char* chip, std::initializer_list<const char*> instructions) {
-  ui_clear_screen();
-  ui_show_title(title);
+int show_instructions(const char* chip, std::initializer_list<const char*> instructions) {
   int row = ui_print(2, kWhite, "sensor device info:");
   row = ui_print(row, kWhite, "%s", chip) + 1;
   for (const char* instruction : instructions) row = ui_print(row, kWhite, "%s", instruction);
@@ -186,37 +183,33 @@ void sensor_start() {
   sensors = std::span(list, std::max(count, 0));
 }
 
-int test_gsensor_start() {
-  const int row = show_instructions("> test gsensor", "Kionix",
-                                    {"gsensor testing...", "put the phone in horizontal, vertical and landscape"});
+Verdict test_gsensor_start() {
+  const int row =
+      show_instructions("Kionix", {"gsensor testing...", "put the phone in horizontal, vertical and landscape"});
   const int axes = ACC_AXIS_NUM == "2" ? 2 : 3;
   sensor_enable();
   const bool good = test_axes(row, axes);
-  const int verdict = ui_show_verdict(row + axes + 1, good);
+  const Verdict verdict = ui_show_verdict(row + axes + 1, good);
   sensor_disable();
-  set_test_result(kAccelerationSensor, verdict);
   return verdict;
 }
 
-int test_lsensor_start() {
-  const int row = show_instructions("> test lsensor", "AP3212C", {"Optical distance sensor test..."});
+Verdict test_lsensor_start() {
+  const int row = show_instructions("AP3212C", {"Optical distance sensor test..."});
   Surroundings().Show(row);
   sensor_start();
   sensor_enable();
-  const int verdict = ui_handle_button(nullptr, nullptr, nullptr,
-                                       [row](const std::atomic<bool>& running) { watch_surroundings(running, row); });
+  const Verdict verdict = ui_handle_button(
+      nullptr, nullptr, nullptr, [row](const std::atomic<bool>& running) { watch_surroundings(running, row); });
   sensor_disable();
-  set_test_result(kLightSensor, verdict);
   return verdict;
 }
 
-int test_fingersensor_start() {
-  const int row = show_instructions("> test fingerprint sensor", "bl229x",
-                                    {"fingerprint sensor testing...", "Please put your finger on the sensor!"});
-  const int verdict = ui_handle_button("success", nullptr, "fail",
-                                       [row](const std::atomic<bool>& running) { wait_for_finger(running, row); });
-  set_test_result(kFingerprintSensor, verdict);
-  return verdict;
+Verdict test_fingersensor_start() {
+  const int row =
+      show_instructions("bl229x", {"fingerprint sensor testing...", "Please put your finger on the sensor!"});
+  return ui_handle_button("success", nullptr, "fail",
+                          [row](const std::atomic<bool>& running) { wait_for_finger(running, row); });
 }
 
 }  // namespace factorymenu

@@ -44,7 +44,7 @@ TEST_F(SensorsTest, EveryAxisHasToFeelGravity) {
   EXPECT_TRUE(Shows("Y axis:pass!"));
   EXPECT_TRUE(LogLines("z_pass").empty());
   HoldPhone(0, 0, 980);
-  EXPECT_TRUE(Records(kAccelerationSensor, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kAccelerationSensor, kPass)) << handset_.Output(menu_);
   EXPECT_EQ(handset_.Calls("sensor").back(), "sensor 7 off");
 
   StartSensorItem("> test gsensor");
@@ -52,7 +52,7 @@ TEST_F(SensorsTest, EveryAxisHasToFeelGravity) {
   ASSERT_TRUE(Shows("Y axis:pass!"));
   handset_.Script("steady_clock", "ahead 30\n");
   HoldPhone(0, 980, 0);
-  EXPECT_TRUE(Records(kAccelerationSensor, kFailed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kAccelerationSensor, kFail)) << handset_.Output(menu_);
 }
 
 TEST_F(SensorsTest, AHandMovesOverProximityAndLight) {
@@ -66,7 +66,7 @@ TEST_F(SensorsTest, AHandMovesOverProximityAndLight) {
   EXPECT_TRUE(Shows("Proximity Sensor Far"));
   EXPECT_TRUE(Shows("Light Sensor Lux:  90"));
   handset_.Send(kOtherSensor, EV_ABS, ABS_MISC, 12);
-  EXPECT_TRUE(Records(kLightSensor, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kLightSensor, kPass)) << handset_.Output(menu_);
 }
 
 TEST_F(SensorsTest, TheFingerprintSensorFeelsAFinger) {
@@ -76,7 +76,7 @@ TEST_F(SensorsTest, TheFingerprintSensorFeelsAFinger) {
   handset_.Send(kOtherSensor, EV_KEY, KEY_F9, 1);
   ASSERT_TRUE(platform::Eventually([&] { return LogLines("type 1, code").size() == 2; }));
   handset_.Send(kOtherSensor, EV_KEY, KEY_F10, 1);
-  EXPECT_TRUE(Records(kFingerprintSensor, kPassed)) << handset_.Output(menu_);
+  EXPECT_TRUE(Records(kFingerprintSensor, kPass)) << handset_.Output(menu_);
 }
 
 }  // namespace

@@ -52,10 +52,10 @@ bool make_log(const std::string& log) {
 void drain(const std::string& path) {
   const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
   if (fd < 0) menu_error("open readback channel %s faild", path.c_str());
-  while (true) {
+  for (bool failed = false;; failed = true) {
     char bytes[2048];
-    if (read(fd, bytes, sizeof bytes) > 0) continue;
-    menu_error("mmitest [fp:%d] read stty_lte0 length error", fd);
+    while (read(fd, bytes, sizeof bytes) > 0) failed = false;
+    if (!failed) menu_error("mmitest [fp:%d] read stty_lte0 length error", fd);  // not each second: logs have no limit
     sleep(1);
   }
 }

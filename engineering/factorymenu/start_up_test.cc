@@ -1,9 +1,12 @@
 #include "engineering/factorymenu/start_up.h"
 
 #include <cutils/sockets.h>
+#include <fcntl.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
+
+#include <filesystem>
 
 #include "engineering/factorymenu/menu_fixture.h"
 
@@ -28,6 +31,30 @@ TEST_F(StartUpTest, EachRunKeepsTheLogOfTheOneBefore) {
   }
   EXPECT_EQ(handset_.Read("/data/local/factorytest_log/last_factorytest.log"), first_log);
   EXPECT_FALSE(handset_.Exists("/productinfo/PCBAtest.txt"));  // there was no configuration
+}
+
+TEST_F(StartUpTest, KnowsTheConfigurationBeforeItListens) {
+  handset_.Write("/system/etc/unused", "");
+  const std::string config = handset_.Path("/system/etc/PCBA.conf");
+  ASSERT_EQ(mkfifo(config.c_str(), 0600), 0);
+  menu_ = handset_.StartProgram(PROGRAM);
+  const int writer = open(config.c_str(), O_WRONLY | O_CLOEXEC);  // returns when the program reads
+  usleep(200'000);
+  EXPECT_TRUE(std::filesystem::is_empty(handset_.Path("/dev/input/event0")));
+  close(writer);
+  EXPECT_TRUE(Shows("* orvessa factory test"));
+}
+
+TEST_F(StartUpTest, SaysWhenResultsAreNotKept) {
+  handset_.Script("clock", "faster 0");
+  handset_.Write("/system/etc/PCBA.conf", "0\t1\t\n1 1\n");
+  menu_ = handset_.StartProgram(PROGRAM);
+  ASSERT_TRUE(Shows("no result file"));
+  handset_.Script("clock", "faster 5");
+  StartItem("> test lcd");
+  Answer("test finished!!!", kLeftButton);
+  handset_.Script("clock", "faster 0");
+  EXPECT_TRUE(Shows("no result file"));
 }
 
 TEST_F(StartUpTest, WaitsForAModemThatTheKernelSwitchedOff) {

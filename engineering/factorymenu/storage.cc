@@ -4,16 +4,12 @@
 
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "engineering/factorymenu/value_file.h"
 #include "platform/device.h"
 
 namespace factorymenu {
 
-int test_emmc_start() {
-  ui_clear_screen();
-  ui_show_title("> EMMC");
+Verdict test_emmc_start() {
   gfx_flip();
   int row;
   bool good = false;
@@ -26,9 +22,7 @@ int test_emmc_start() {
     good = sectors > 0;
     if (good) row = ui_print(row, kGreen, "Internal storage capacity: %4.2f GB", sectors * 0.5 / 1024 / 1024);
   }
-  const int verdict = ui_show_verdict(row, good);
-  set_test_result(kEmmc, verdict);
-  return verdict;
+  return ui_show_verdict(row, good);
 }
 
 }  // namespace factorymenu

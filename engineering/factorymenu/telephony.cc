@@ -9,8 +9,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/modem.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -55,19 +53,16 @@ bool open_protocol_stack(AtChannel* channel) {
 
 }  // namespace
 
-int test_sim_pretest() {
+Verdict test_sim_pretest() {
   const int sims = sim_count();
-  int verdict = sims > 0 ? kPass : kFail;
+  Verdict verdict = sims > 0 ? kPass : kFail;
   for (int sim = 0; sim < sims; ++sim) {
     if (!is_sim_good(sim)) verdict = kFail;
   }
-  set_test_result(kSimCard, verdict);
   return verdict;
 }
 
-int test_simcard_start() {
-  ui_clear_screen();
-  ui_show_title("> test simcard");
+Verdict test_simcard_start() {
   if (is_lte_modem() && !modem_ready()) {
     ui_print(2, kWhite, "Opening SIM card background, please wait test");
     gfx_flip();
@@ -75,14 +70,10 @@ int test_simcard_start() {
     return kNoVerdict;
   }
   ui_print(2, kWhite, "detecting simcard...");
-  const int verdict = ui_handle_button(nullptr, nullptr, nullptr, sim_check_thread);
-  set_test_result(kSimCard, verdict);
-  return verdict;
+  return ui_handle_button(nullptr, nullptr, nullptr, sim_check_thread);
 }
 
-int test_tel_start() {
-  ui_clear_screen();
-  ui_show_title("> test tel");
+Verdict test_tel_start() {
   int row = ui_print(2, kGreen, "dialing 112.....");
   row = ui_print(row, kGreen, "please pay attention to telephone voice");
   gfx_flip();
@@ -92,23 +83,21 @@ int test_tel_start() {
   AtChannel channel(path);
   if (!channel.is_open()) {
     menu_error("mmitest tel test failed");
-    set_test_result(kTelephone, kFail);
     return kFail;
   }
   if (!open_protocol_stack(&channel)) {
     ui_print(row, kRed, "Open protocol stack fails, please wait test");
     gfx_flip();
     sleep(1);
-    return -1;
+    return kNoVerdict;
   }
   channel.tel_send_at("ATD112@1,#;");
   ui_print(row, kGreen, "have dialed....");
   usleep(200'000);
   channel.tel_send_at("AT+SSAM=1");
-  const int verdict = ui_handle_button("success", nullptr, "fail");
+  const Verdict verdict = ui_handle_button("success", nullptr, "fail");
   channel.tel_send_at("ATH");
   channel.tel_send_at("AT");
-  set_test_result(kTelephone, verdict);
   return verdict;
 }
 

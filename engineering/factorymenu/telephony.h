@@ -1,12 +1,13 @@
 #pragma once
 
-// Tests of the SIM cards and the telephone. Items show a screen of their own, record their result and return the
-// verdict. They run on the menu's thread.
+#include "engineering/factorymenu/verdict.h"
+
+// Tests of the SIM cards and the telephone.
 namespace factorymenu {
 
 // Without a screen, for the automatic runs.
-int test_sim_pretest();
-int test_simcard_start();
-int test_tel_start();
+Verdict test_sim_pretest();
+Verdict test_simcard_start();
+Verdict test_tel_start();
 
 }  // namespace factorymenu

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <optional>
 #include <string_view>
 
 #include "engineering/factorymenu/menu_log.h"
@@ -21,7 +22,6 @@ namespace {
 constexpr char kConfigFile[] = "/system/etc/PCBA.conf";
 constexpr size_t kMaxKeys = 8;
 constexpr size_t kMaxText = 63;
-constexpr size_t kMaxDigits = 9;
 
 std::array<bool, kTestIds> cases;
 size_t case_count;
@@ -50,12 +50,21 @@ bool take_field(std::string_view* line, std::string_view* field) {
   return true;
 }
 
+// The number that the text begins with, whatever stands behind it; 0 without one. Nothing when it is too long.
+std::optional<int> leading_number(std::string_view text) {
+  constexpr size_t kMaxDigits = 9;
+  const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  if (digits > kMaxDigits) return std::nullopt;
+  return atoi(std::string(text.substr(0, digits)).c_str());
+}
+
 bool read_case(std::string_view line) {
   std::string_view id, enabled;
   if (!take_field(&line, &id) || !take_field(&line, &enabled)) return false;
-  if (id.size() > kMaxDigits || enabled.size() > kMaxDigits) return false;
+  const std::optional<int> number = leading_number(enabled);
+  if (!number) return false;
   if (case_count < cases.size()) {
-    cases[case_count] = atoi(std::string(enabled).c_str()) != 0;
+    cases[case_count] = *number != 0;
   } else {
     menu_log("mmitest case %zu is one too many", case_count);
   }
@@ -76,12 +85,14 @@ bool read_sensor(std::string_view line) {
 
 bool read_key(std::string_view line) {
   std::string_view word, name;
-  if (!take_field(&line, &word) || !take_field(&line, &name) || line.size() > kMaxDigits) return false;
+  if (!take_field(&line, &word) || !take_field(&line, &name)) return false;
+  const std::optional<int> code = leading_number(line);
+  if (!code) return false;
   if (key_info.size() == kMaxKeys) {
     menu_log("mmitest key %s is one too many", std::string(name).c_str());
     return true;
   }
-  KeyInfo key = {atoi(std::string(line).c_str()) & 255, false, std::string(name.substr(0, kMaxText)), ""};
+  KeyInfo key = {*code & 255, false, std::string(name.substr(0, kMaxText)), ""};
   for (const auto& known : kKeyLabels) {
     if (name == known.name) key.label = known.label;
   }

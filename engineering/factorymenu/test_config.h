@@ -7,7 +7,7 @@
 //   # a comment
 //   <id>\t<enabled>\t...            one line for each test, in the order of the ids from 0
 //   sensor\t<kind>\t<value>         kinds Ts, Acc, Axis, Pxy, Lux, Fig
-//   key\t<name>\t<key code>
+//   key\t<name>\t<key code>      what stands behind a number is ignored
 // Read once before any test runs, then only looked at.
 namespace factorymenu {
 

@@ -17,7 +17,7 @@ TEST(TestConfig, ReadsCasesByPositionAndSensorsAndKeysByName) {
   const platform::ScriptedHandset handset;
   EXPECT_EQ(parse_config(), -1);  // no file
   handset.Write("/system/etc/PCBA.conf", "# 1\t1\t\n\n9\t1\t\tfirst\n" + Cases(70, 5) +
-                                             "key\tVolumeUp\t\t115\nkey\tOther\t300\n"
+                                             "key\tVolumeUp\t\t115  # on the left side\nkey\tOther\t300\n"
                                              "sensor\tAxis\t2\nsensor\tHumidity\tx\nsensor\t\tTs\tgoodix_ts");
   EXPECT_EQ(parse_config(), 0);
   EXPECT_TRUE(case_enabled(0));
@@ -28,6 +28,7 @@ TEST(TestConfig, ReadsCasesByPositionAndSensorsAndKeysByName) {
   EXPECT_EQ(ACC_AXIS_NUM, "2");
   EXPECT_EQ(TS_DEV_NAME, "goodix_ts");
   ASSERT_EQ(key_info.size(), 2u);
+  EXPECT_EQ(key_info[0].key, 115);
   EXPECT_EQ(key_info[0].label, "volume up");
   EXPECT_EQ(key_info[1].key, 300 % 256);
   EXPECT_EQ(key_info[1].label, "");

@@ -4,13 +4,15 @@
 #include <string>
 #include <vector>
 
+#include "engineering/factorymenu/verdict.h"
+
 // All tests that the menus offer.
 namespace factorymenu {
 
 struct TestItem {
   int id;
   const char* title;
-  int (*run)();  // shows the test, records its result and returns its verdict
+  Verdict (*run)();  // shows the test from text row 2 on, waits for its end and returns its verdict
 };
 
 // The single tests of the phone. Those of the board are the same without the first, the screen.
@@ -31,7 +33,7 @@ std::vector<TestItem> automatic_items();
 // Those whose test is enabled.
 std::vector<TestItem> enabled_items(std::span<const TestItem> items);
 
-// Runs an item and logs how long it took.
-int run_item(const TestItem& item);
+// Runs an item on a new screen with its title, records its result and logs how long it took. Menu thread only.
+Verdict run_item(const TestItem& item);
 
 }  // namespace factorymenu

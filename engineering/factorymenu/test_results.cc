@@ -38,7 +38,7 @@ Table& current() { return pcba_phone == kBoardMode ? board : phone; }
 
 void reset(Table* table) {
   for (int id = 0; id < kTestIds; ++id) {
-    const uint8_t record[kRecordSize] = {table->kind, static_cast<uint8_t>(id), case_enabled(id), kNotTested};
+    const uint8_t record[kRecordSize] = {table->kind, static_cast<uint8_t>(id), case_enabled(id), kNoVerdict};
     memcpy(&table->bytes[id * kRecordSize], record, sizeof record);
   }
   if (table->kind == board.kind) table->enabled(kLcd) = 0;  // a board has no screen
@@ -63,11 +63,11 @@ bool make_file(Table* table) {
   return good;
 }
 
-void read_file(Table* table) {
+bool read_file(Table* table) {
   const int fd = open_results(table->path, O_RDWR);
   if (fd < 0) {
     menu_error("mmitest open %s failed", table->path);
-    return;
+    return false;
   }
   const ssize_t length = read(fd, table->bytes.data(), table->bytes.size());
   if (length != static_cast<ssize_t>(table->bytes.size())) {
@@ -75,6 +75,7 @@ void read_file(Table* table) {
     reset(table);
   }
   close(fd);
+  return true;
 }
 
 // These are checked by hand or after the line: the verdict over all does not wait for them.
@@ -85,14 +86,14 @@ void judge(Table* table) {
   for (int id = 0; id < kOverall; ++id) {
     if (!table->enabled(id) || !counts(id)) continue;
     any = true;
-    if (table->result(id) == kFailed) {
-      table->result(kOverall) = kFailed;
+    if (table->result(id) == kFail) {
+      table->result(kOverall) = kFail;
       return;
     }
-    all_passed = all_passed && table->result(id) == kPassed;
+    all_passed = all_passed && table->result(id) == kPass;
   }
-  if (!any) table->result(kOverall) = kNotTested;
-  if (any && all_passed) table->result(kOverall) = kPassed;
+  if (!any) table->result(kOverall) = kNoVerdict;
+  if (any && all_passed) table->result(kOverall) = kPass;
 }
 
 }  // namespace
@@ -104,8 +105,8 @@ std::optional<ResultRecord> result_record(int id) {
   return ResultRecord{record[0], record[1], record[2], record[3]};
 }
 
-void set_test_result(int id, int verdict) {
-  if (verdict != kPassed && verdict != kFailed) return;
+void set_test_result(int id, Verdict verdict) {
+  if (verdict != kPass && verdict != kFail) return;
   std::lock_guard<std::mutex> lock(mutex);
   current().result(id) = static_cast<uint8_t>(verdict);
 }
@@ -119,19 +120,21 @@ void test_result_mkdir() {
   if (make_file(&board)) make_file(&phone);
 }
 
-void read_bin() {
+bool read_bin() {
   std::lock_guard<std::mutex> lock(mutex);
+  bool good = true;
   for (Table* table : {&phone, &board}) {
     reset(table);
-    read_file(table);
+    good = read_file(table) && good;
   }
+  return good;
 }
 
-void write_bin(const char* path) {
+bool write_bin(const char* path) {
   const int fd = open_results(path, O_RDWR);
   if (fd < 0) {
     menu_error("mmitest open %s failed", path);
-    return;
+    return false;
   }
   Table& table = strcmp(path, kBoardResults) == 0 ? board : phone;
   ssize_t length;
@@ -140,13 +143,15 @@ void write_bin(const char* path) {
     judge(&table);
     length = write(fd, table.bytes.data(), table.bytes.size());
   }
-  if (length == static_cast<ssize_t>(table.bytes.size())) {
+  const bool good = length == static_cast<ssize_t>(table.bytes.size());
+  if (good) {
     sync();
     menu_log("%s pcba_phone = %d,len = %zd", path, pcba_phone, length);
   } else {
     menu_error("write %s failed,len = %zd", path, length);
   }
   close(fd);
+  return good;
 }
 
 }  // namespace factorymenu

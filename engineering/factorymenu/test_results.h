@@ -4,18 +4,18 @@
 
 #include <optional>
 
+#include "engineering/factorymenu/verdict.h"
+
 // The outcomes of the tests, in two files of 64 records of four bytes:
 //   0  1 in the board's file, 0 in the whole phone's
 //   1  the test's id, which is the record's number
 //   2  1 when the test was enabled as the file was made
-//   3  the result; in record 63, which is no test, the verdict over all: 0 open, 1 pass, 2 fail
+//   3  the result: 0 not tested, 1 pass, 2 fail, 3 not supported; in record 63, which is no test, that over all
 // Any thread.
 namespace factorymenu {
 
 constexpr char kPhoneResults[] = "/productinfo/wholephonetest.txt";
 constexpr char kBoardResults[] = "/productinfo/PCBAtest.txt";
-
-enum Result { kNotTested = 0, kPassed = 1, kFailed = 2, kNotSupported = 3 };
 
 // Board tests write the board's results, the others the phone's.
 enum TestMode { kPhoneMode = 0, kBoardMode = 1, kSamplingMode = 2 };
@@ -29,15 +29,16 @@ struct ResultRecord {
 std::optional<ResultRecord> result_record(int id);
 
 // Stores a pass or a fail for the current mode; other verdicts change nothing.
-void set_test_result(int id, int verdict);
+void set_test_result(int id, Verdict verdict);
 
 // Makes the result files that are missing, from the configuration.
 void test_result_mkdir();
 
-// Reads the result files. One that cannot be read whole leaves its table as a new file would have it.
-void read_bin();
+// Reads the result files. One that cannot be read whole leaves its table as a new file would have it. False when one is
+// not there.
+bool read_bin();
 
-// Works out the verdict over all and writes one of the two files.
-void write_bin(const char* path);
+// Works out the verdict over all and writes one of the two files. False when it could not be written.
+bool write_bin(const char* path);
 
 }  // namespace factorymenu

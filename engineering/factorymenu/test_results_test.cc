@@ -44,8 +44,11 @@ TEST_F(TestResults, TheVerdictOverAllFollowsTheCountedTests) {
   EXPECT_EQ(handset_.Read(kBoardResults), Records(1, {44, 24, 26}, {}));
 
   const struct {
-    int id, verdict, overall;
-  } kSteps[] = {{kLcd, 1, 0}, {kClock, 2, 0}, {kLed, 1, 1}, {kLed, 4, 1}, {kLed, 2, 2}, {kLed, 0, 2}, {kLed, 1, 1}};
+    int id;
+    Verdict verdict;
+    int overall;
+  } kSteps[] = {{kLcd, kPass, 0}, {kClock, kFail, 0},    {kLed, kPass, 1}, {kLed, kNextOrBack, 1},
+                {kLed, kFail, 2}, {kLed, kNoVerdict, 2}, {kLed, kPass, 1}};
   for (const auto& step : kSteps) {
     set_test_result(step.id, step.verdict);
     write_bin(kPhoneResults);
@@ -54,7 +57,7 @@ TEST_F(TestResults, TheVerdictOverAllFollowsTheCountedTests) {
   EXPECT_EQ(handset_.Read(kPhoneResults), Records(0, {0, 44, 24, 26}, {{0, 1}, {24, 2}, {44, 1}, {63, 1}}));
 
   pcba_phone = kBoardMode;
-  set_test_result(kLed, 2);
+  set_test_result(kLed, kFail);
   EXPECT_EQ(result_record(kLed)->result, 2);
   EXPECT_FALSE(result_record(64));
   write_bin(kBoardResults);
@@ -63,7 +66,7 @@ TEST_F(TestResults, TheVerdictOverAllFollowsTheCountedTests) {
 
 TEST_F(TestResults, NothingTestedIsNoPass) {
   Start({kClock});
-  set_test_result(kClock, 1);
+  set_test_result(kClock, kPass);
   write_bin(kPhoneResults);
   EXPECT_EQ(handset_.Read(kPhoneResults)[255], 0);
 }

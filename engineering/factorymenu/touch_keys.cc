@@ -7,7 +7,6 @@
 #include <sstream>
 
 #include "engineering/factorymenu/graphics/graphics.h"
-#include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/test_config.h"
 #include "platform/device.h"
@@ -37,14 +36,14 @@ std::vector<VirtualKey> board_keys(int device) {
   return keys;
 }
 
-// Menu row r from the top reaches from 80 r to 80 r + 80; the buttons are squares of an eighth of the height.
+// Menu row r from the top reaches from 80 r to 80 r + 80.
 std::vector<VirtualKey> screen_keys(int rows) {
-  const int width = graphics::fb_width(), height = graphics::fb_height();
-  const int size = height / 8, middle = height / 16;
-  std::vector<VirtualKey> keys = {{kLeftButton, middle, height - middle, size, size},
-                                  {kRightButton, width - middle, height - middle, size, size},
-                                  {kMiddleButton, width / 2, height - middle, size, size}};
-  for (int row = 1; row <= rows; ++row) keys.push_back({row, width / 2, 80 * row + 40, width, 80});
+  const int width = graphics::fb_width(), button = graphics::button_width(), height = graphics::button_height();
+  const int y = graphics::fb_height() - height / 2;
+  std::vector<VirtualKey> keys = {{{Key::kButton, kLeftButton}, button / 2, y, button, height},
+                                  {{Key::kButton, kRightButton}, width - button / 2, y, button, height},
+                                  {{Key::kButton, kMiddleButton}, width / 2, y, button, height}};
+  for (int row = 1; row <= rows; ++row) keys.push_back({{Key::kMenuRow, row}, width / 2, 80 * row + 40, width, 80});
   return keys;
 }
 
@@ -57,7 +56,9 @@ std::vector<VirtualKey> parse_virtual_keys(const std::string& line) {
   while (std::getline(tokens, kind, ':')) {
     int values[5], count = 0;
     while (count < 5 && std::getline(tokens, token, ':')) values[count++] = atoi(token.c_str());
-    if (count == 5 && kind == "0x01") keys.push_back({values[0], values[1], values[2], values[3], values[4]});
+    if (count == 5 && kind == "0x01") {
+      keys.push_back({{Key::kHardware, values[0]}, values[1], values[2], values[3], values[4]});
+    }
   }
   return keys;
 }
@@ -94,39 +95,47 @@ void TouchKeys::Move(Panel* panel, const input_event& event) {
   }
 }
 
+bool TouchKeys::IsTouch(const Panel& panel) {
+  if (panel.report_seen) return panel.x_seen && panel.y_seen;
+  return panel.tracking_seen && panel.last_tracking >= 0;
+}
+
 bool TouchKeys::IsRelease(const Panel& panel) {
   if (panel.report_seen) return !panel.x_seen && !panel.y_seen;
   return panel.tracking_seen && panel.slot == panel.tracked_slot && panel.last_tracking == -1;
 }
 
-const VirtualKey* TouchKeys::KeyAt(const Panel& panel) {
+std::optional<Key> TouchKeys::KeyAt(const Panel& panel) {
   const auto found = std::find_if(panel.keys.rbegin(), panel.keys.rend(), [&](const VirtualKey& key) {
     return abs(panel.x - key.x) < key.width / 2 && abs(panel.y - key.y) < key.height / 2;
   });
-  return found == panel.keys.rend() ? nullptr : &*found;
+  return found == panel.keys.rend() ? std::nullopt : std::optional(found->key);
 }
 
-void TouchKeys::Handle(int device, input_event* event) {
+void TouchKeys::EndFrame(Panel* panel) {
+  if (!panel->down && IsTouch(*panel)) {
+    panel->down = true;
+    begin_touch();
+  }
+  if (panel->down && IsRelease(*panel)) {  // not for the second of two fingers
+    panel->down = false;
+    panel->tracked_slot = 0;
+    end_touch(KeyAt(*panel));
+  }
+  panel->x_seen = panel->y_seen = panel->report_seen = panel->tracking_seen = false;
+}
+
+void TouchKeys::Handle(int device, const input_event& event) {
   if (!panels_.contains(device)) {
     if (panels_.size() == kMaxPanels) return;
     panels_[device] = Open(device);
   }
   std::optional<Panel>& panel = panels_[device];
   if (!panel) return;
-  if (event->type == EV_ABS) Move(&*panel, *event);
-  if (event->type != EV_SYN) return;
-  if (event->code == SYN_MT_REPORT) panel->report_seen = true;
-  if (event->code != SYN_REPORT) return;
-  if (IsRelease(*panel)) {
-    drop_pressed_keys();  // the tap's own key is then the only one
-    panel->tracked_slot = 0;
-    if (const VirtualKey* key = KeyAt(*panel)) {
-      event->type = EV_KEY;
-      event->code = key->code;
-      event->value = 2;
-    }
-  }
-  panel->x_seen = panel->y_seen = panel->report_seen = panel->tracking_seen = false;
+  if (event.type == EV_ABS) Move(&*panel, event);
+  if (event.type != EV_SYN) return;
+  if (event.code == SYN_MT_REPORT) panel->report_seen = true;
+  if (event.code == SYN_REPORT) EndFrame(&*panel);
 }
 
 }  // namespace factorymenu

@@ -8,12 +8,13 @@
 #include <vector>
 
 #include "engineering/factorymenu/input_device.h"
+#include "engineering/factorymenu/key_queue.h"
 
 namespace factorymenu {
 
 // A place on the screen that is a key when it is tapped, in pixels.
 struct VirtualKey {
-  int code;
+  Key key;
   int x, y;  // its centre
   int width, height;
 };
@@ -28,8 +29,8 @@ class TouchKeys {
  public:
   explicit TouchKeys(int rows) : rows_(rows) {}
 
-  // Takes an event of the device in. The one that ends a tap becomes the key at that place.
-  void Handle(int device, input_event* event);
+  // Takes an event of the device in. The end of a tap puts the key at that place into the queue.
+  void Handle(int device, const input_event& event);
 
  private:
   // Panels report one finger or several, with or without numbered tracks; the first one counts.
@@ -41,12 +42,15 @@ class TouchKeys {
     int slot = 0, tracked_slot = 0;
     int fingers = 0;
     int last_tracking = -1;
+    bool down = false;
   };
 
   std::optional<Panel> Open(int device) const;
   static void Move(Panel* panel, const input_event& event);
+  static bool IsTouch(const Panel& panel);
   static bool IsRelease(const Panel& panel);
-  static const VirtualKey* KeyAt(const Panel& panel);
+  static std::optional<Key> KeyAt(const Panel& panel);
+  static void EndFrame(Panel* panel);
 
   int rows_;
   std::map<int, std::optional<Panel>> panels_;  // by descriptor; empty for devices of other kinds

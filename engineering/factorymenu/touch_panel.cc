@@ -12,7 +12,6 @@
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -60,18 +59,14 @@ bool completes(int fd, const std::atomic<bool>& running, const TouchHandler& han
   return false;
 }
 
-// Shows a test that owns the whole screen and records its result.
-int run_touch_test(int id, const TouchHandler& handle) {
-  touch_test_mode = true;
-  const int verdict = ui_handle_button(nullptr, nullptr, nullptr, [&](const std::atomic<bool>& running) {
+// Runs a test that owns the whole screen: it has no buttons.
+Verdict run_touch_test(const TouchHandler& handle) {
+  return ui_handle_button(nullptr, nullptr, nullptr, [&](const std::atomic<bool>& running) {
     const int fd = open_touch_panel();
     const bool good = fd >= 0 && completes(fd, running, handle);
     if (fd >= 0) close(fd);
     post_test_key(good ? kPass : kFail);
   });
-  touch_test_mode = false;
-  set_test_result(id, verdict);
-  return verdict;
 }
 
 // Draws the finger's way over the grid.
@@ -94,7 +89,7 @@ class EdgeTrace {
     if (abs(point_.x - last_.x) <= kSmallMove && abs(point_.y - last_.y) <= kSmallMove) return;
     if (last_ != Point{}) {
       ui_set_color(kWhite);
-      draw_line(last_.x, last_.y, point_.x, point_.y);
+      graphics::draw_line(last_.x, last_.y, point_.x, point_.y);
       if (grid_.Mark(point_.x, point_.y)) menu_log("rect_cnt=%d", grid_.TickedCells());
       gfx_flip();
       menu_log("mmitest x=%d, y=%d", point_.x, point_.y);
@@ -102,7 +97,7 @@ class EdgeTrace {
     last_ = point_;
   }
 
-  EdgeGrid grid_;
+  graphics::EdgeGrid grid_;
   Point point_, last_;
 };
 
@@ -117,7 +112,7 @@ class TwoBlocks {
   void Draw() const {
     ui_clear_screen();
     ui_show_title("> Muti-touch test");
-    ui_print(2, kGreen, "Please move simultaneously through two touch two blocks, making close");
+    ui_print(last_text_row() / 2, kGreen, "Please move simultaneously through two touch two blocks, making close");
     ui_set_color(kYellow);
     for (const Point& block : blocks_) gfx_fill(block.x - half_, block.y - half_, block.x + half_, block.y + half_);
     gfx_flip();
@@ -181,16 +176,17 @@ class TwoBlocks {
 
 }  // namespace
 
-int test_tp_start() {
+Verdict test_tp_start() {
+  ui_clear_screen();
   ui_clear_screen();
   EdgeTrace trace;
-  return run_touch_test(kTouchPanel, [&](const input_event& event) { return trace.Handle(event); });
+  return run_touch_test([&](const input_event& event) { return trace.Handle(event); });
 }
 
-int test_multitouch_start() {
+Verdict test_multitouch_start() {
   TwoBlocks blocks;
   blocks.Draw();
-  return run_touch_test(kMultiTouch, [&](const input_event& event) { return blocks.Handle(event); });
+  return run_touch_test([&](const input_event& event) { return blocks.Handle(event); });
 }
 
 }  // namespace factorymenu

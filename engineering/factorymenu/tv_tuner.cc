@@ -9,8 +9,6 @@
 #include "engineering/factorymenu/cameras.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 #include "platform/device.h"
 
 namespace factorymenu {
@@ -62,23 +60,20 @@ void isdbt_full_scan_freq(int device, const std::atomic<bool>& running) {
 
 }  // namespace
 
-int test_mtv_start() {
+Verdict test_mtv_start() {
   menu_log("start");
-  ui_clear_screen();
-  ui_show_title("> test mtv");
   ui_print(2, kTitleText, "mtv test start");
   gfx_flip();
   const int device = open(platform::DevicePath(std::string("/dev/") + kDevice).c_str(), O_RDWR | O_CLOEXEC);
   if (device < 0) {
     menu_error("open %s fail!", kDevice);
-    return -1;
+    return kNoVerdict;
   }
   mkdir(platform::DevicePath("/data/tunerkit").c_str(), 0777);  // where the tuner's software keeps its files
   switch_power(device, 3, true);
-  const int verdict = ui_handle_button("success", nullptr, "fail", [device](const std::atomic<bool>& running) {
+  const Verdict verdict = ui_handle_button("success", nullptr, "fail", [device](const std::atomic<bool>& running) {
     isdbt_full_scan_freq(device, running);
   });
-  set_test_result(kTvTuner, verdict);
   close(device);
   return verdict;
 }

@@ -5,8 +5,6 @@
 #include "engineering/chips/wifi_scanner.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
-#include "engineering/factorymenu/test_config.h"
-#include "engineering/factorymenu/test_results.h"
 
 namespace factorymenu {
 namespace {
@@ -22,15 +20,15 @@ void log_scanner(const char* function, int line, bool is_failure, const char* te
 
 chips::WifiScanner& scanner = *new chips::WifiScanner(log_scanner);
 
-void show_access_points(const std::vector<chips::AccessPoint>& found) {
+// Each has two rows, as far as there is room.
+void show_access_points(int row, const std::vector<chips::AccessPoint>& found) {
   constexpr PaletteColour kColours[] = {kRed, kBlue, kGreen};
-  ui_set_color(kYellow);
-  ui_show_text(3, 1, "bssid  freq  signal  ssid");
-  for (int index = 0; index < std::ssize(found); ++index) {
+  row = ui_print(row, kYellow, "bssid  freq  signal  ssid");
+  for (int index = 0; index < std::ssize(found) && row < last_text_row(); ++index) {
     const chips::AccessPoint& point = found[index];
-    ui_set_color(kColours[index % 3]);
-    ui_show_text(4 + 2 * index, 1, point.bssid + " " + std::to_string(point.frequency));
-    ui_show_text(5 + 2 * index, 1, std::to_string(point.signal) + " " + point.ssid);
+    const PaletteColour colour = kColours[index % 3];
+    row = ui_print(row, colour, "%s %d", point.bssid.c_str(), point.frequency);
+    row = ui_print_name(row, colour, std::to_string(point.signal) + " " + point.ssid);
   }
 }
 
@@ -45,34 +43,23 @@ int eng_wifi_scan_start() {
 
 void eng_wifi_close() { scanner.wifiClose(); }
 
-int test_wifi_start() {
+Verdict test_wifi_start() {
   menu_log("enter");
-  ui_clear_screen();
-  ui_show_title("> test wifi");
   ui_print(2, kWhite, "scanning...");
   gfx_flip();
 
   if (eng_wifi_scan_start() == 0) scanner.wait_for_scan();
   const std::vector<chips::AccessPoint> found = scanner.wifiGetAPs();
-  if (!found.empty()) show_access_points(found);
-  const std::string outcome = found.empty() ? "test fail!" : "test success!";
-  const int row = fb_height() / 160;
-  ui_clear_rows(row, 1);  // lies over the list
-  ui_set_color(kWhite);
-  ui_show_text(row, fb_width() / 36 - static_cast<int>(outcome.size() / 2), outcome);
-  gfx_flip();
-  usleep(1'000'000);
+  show_access_points(3, found);
+  ui_clear_rows(2, 1);
+  const Verdict verdict = ui_show_verdict(2, !found.empty());
   eng_wifi_close();
-  const int verdict = found.empty() ? kFail : kPass;
-  set_test_result(kWifi, verdict);
   return verdict;
 }
 
-int wifi_quick_check() {
+Verdict wifi_quick_check() {
   scanner.wait_for_scan();
-  const int verdict = scanner.wifiGetAPs().empty() ? kFail : kPass;
-  set_test_result(kWifi, verdict);
-  return verdict;
+  return scanner.wifiGetAPs().empty() ? kFail : kPass;
 }
 
 }  // namespace factorymenu

@@ -143,12 +143,6 @@ void gfx_exit() {
 int fb_width() { return screen.xres; }
 int fb_height() { return screen.yres; }
 
-void gfx_font_size(int* wide_width, int* wide_height, int* ascii_width, int* ascii_height) {
-  *wide_width = kWideWidth;
-  *ascii_width = kAsciiWidth;
-  *wide_height = *ascii_height = kGlyphHeight;
-}
-
 void gfx_color(int red, int green, int blue, int alpha) {
   colour = {static_cast<uint8_t>(red), static_cast<uint8_t>(green), static_cast<uint8_t>(blue),
             static_cast<uint8_t>(alpha)};
@@ -193,39 +187,28 @@ int gfx_text(int x, int y, const char* text) {
   return x;
 }
 
-std::vector<std::string> wrap_text(const std::string& text) {
-  const auto starts_character = [](char byte) { return (byte & 0xC0) != 0x80; };
-  const size_t characters = std::count_if(text.begin(), text.end(), starts_character);
-  int length = fb_width() / kAsciiWidth;
-  if (characters != text.size()) length -= 10;
-  length = std::max(length, 1);
-
-  std::vector<std::string> pieces(1);
-  int taken = 0;
-  for (char byte : text) {
-    if (starts_character(byte) && taken++ == length) {
-      pieces.emplace_back();
-      taken = 1;
-    }
-    pieces.back() += byte;
+size_t fitting_size(std::string_view text) {
+  int width = 0;
+  for (size_t at = 0; at < text.size(); ++at) {
+    if ((text[at] & 0xC0) == 0x80) continue;  // within a character
+    width += text[at] < 0x80 ? kAsciiWidth : kWideWidth;
+    if (width > fb_width() && at > 0) return at;
   }
-  return pieces;
+  return text.size();
 }
 
-int surface_width(const Surface* surface) { return surface ? surface->width : 0; }
-int surface_height(const Surface* surface) { return surface ? surface->height : 0; }
-
-void gfx_blit(const Surface* surface, int sx, int sy, int w, int h, int dx, int dy) {
-  if (!surface) return;
-  std::lock_guard<std::mutex> lock(mutex);
-  const int left = std::max({0, -sx, -dx}), top = std::max({0, -sy, -dy});
-  const int right = std::min({w, surface->width - sx, fb_width() - dx});
-  const int bottom = std::min({h, surface->height - sy, fb_height() - dy});
-  if (left >= right) return;
-  for (int y = top; y < bottom; ++y) {
-    const size_t offset = (static_cast<size_t>(sy + y) * surface->stride + sx + left) * pixel_size;
-    memcpy(pixel_at(dx + left, dy + y), surface->data + offset, (right - left) * pixel_size);
+std::vector<std::string> wrap_text(std::string_view text) {
+  std::vector<std::string> lines;
+  while (fitting_size(text) < text.size()) {
+    const size_t fitting = fitting_size(text);
+    size_t end = fitting;
+    while (end > 0 && text[end] != ' ' && text[end - 1] != ',') --end;
+    if (end == 0) end = fitting;
+    lines.emplace_back(text.substr(0, end));
+    text.remove_prefix(text[end] == ' ' ? end + 1 : end);
   }
+  if (lines.empty() || !text.empty()) lines.emplace_back(text);
+  return lines;
 }
 
 void gfx_flip() {
@@ -243,19 +226,22 @@ int fb_show_page(int page) {
   return 0;
 }
 
+int button_height() { return fb_height() / 8; }
+
+int button_width() {
+  constexpr int kWord = 7 * kAsciiWidth, kMargin = 4;
+  return std::min(std::max(button_height(), kWord + 2 * kMargin), fb_width() / 3);
+}
+
 void gfx_overlay_buttons(bool with_middle) {
   std::lock_guard<std::mutex> lock(mutex);
   page = (page + 1) % std::max(page_count, 1);
-  const int size = fb_height() / 8;
-  const auto copy = [size](int x, int y) {
-    x = std::clamp(x, 0, fb_width() - 1);
-    const int width = std::min(size, fb_width() - x);
-    memcpy(page_row(y) + x * pixel_size, pixel_at(x, y), width * pixel_size);
-  };
-  for (int y = fb_height() - size; y < fb_height(); ++y) {
+  const int width = button_width();
+  const auto copy = [width](int x, int y) { memcpy(page_row(y) + x * pixel_size, pixel_at(x, y), width * pixel_size); };
+  for (int y = fb_height() - button_height(); y < fb_height(); ++y) {
     copy(0, y);
-    copy(fb_width() - size, y);
-    if (with_middle) copy(fb_width() / 2 - fb_height() / 16, y);
+    copy(fb_width() - width, y);
+    if (with_middle) copy((fb_width() - width) / 2, y);
   }
 }
 

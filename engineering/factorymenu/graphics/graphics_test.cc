@@ -52,16 +52,10 @@ TEST(Graphics, DrawsWithinTheFrameOnly) {
   gfx_color(200, 0, 0, 128);
   gfx_fill(99, 79, 101, 81);
   EXPECT_EQ(gfx_text(95, 10, "A\n\xE6\xB5\x8B\xE6"), 95 + kAsciiWidth + kWideWidth);  // ends in half a character
-  const uint8_t pixels[] = {1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 255, 10, 11, 12, 255};
-  const Surface surface = {2, 2, 2, pixels};
-  gfx_blit(&surface, 0, 0, 2, 2, -1, 70);
-  gfx_blit(nullptr, 0, 0, 2, 2, 0, 0);
   gfx_flip();
   const platform::Picture picture = handset.ShownPicture();
   EXPECT_EQ(picture.At(99, 79), 0x640064u);
   EXPECT_EQ(picture.At(98, 79), 0x0000C8u);
-  EXPECT_EQ(picture.At(0, 70), 0x040506u);
-  EXPECT_EQ(picture.At(0, 71), 0x0A0B0Cu);
   gfx_exit();
 }
 
@@ -73,6 +67,8 @@ TEST(Graphics, WrapsTextAtTheScreensWidth) {
                                                         ascii.substr(0, 22)}));
   EXPECT_EQ(wrap_text("一二三四五六七八九十一二三四五六七八九十"),
             (std::vector<std::string>{"一二三四五六七八九十一二三四五六", "七八九十"}));
+  EXPECT_EQ(wrap_text("Do you see five colors:white,black,red,green & blue? "),
+            (std::vector<std::string>{"Do you see five", "colors:white,black,red,", "green & blue? "}));
   EXPECT_EQ(wrap_text("").size(), 1u);
   gfx_exit();
 }
@@ -83,15 +79,15 @@ TEST(Graphics, OverlaysTheButtonsOfBothPagesInTurn) {
   gfx_flip();
   gfx_color(0, 255, 0, 255);
   gfx_fill(0, 0, fb_width(), fb_height());
-  const int size = fb_height() / 8, top = fb_height() - size;
+  const int width = button_width(), top = fb_height() - button_height();
   for (bool with_middle : {false, true}) {
     gfx_overlay_buttons(with_middle);
     gfx_overlay_buttons(with_middle);
     const platform::Picture picture = handset.ShownPicture();
     EXPECT_EQ(picture.At(0, top - 1), 0u);
-    EXPECT_EQ(picture.At(size - 1, top), 0x00FF00u);
-    EXPECT_EQ(picture.At(size, top), 0u);
-    EXPECT_EQ(picture.At(fb_width() - size, top), 0x00FF00u);
+    EXPECT_EQ(picture.At(width - 1, top), 0x00FF00u);
+    EXPECT_EQ(picture.At(width, top), 0u);
+    EXPECT_EQ(picture.At(fb_width() - width, top), 0x00FF00u);
     EXPECT_EQ(picture.At(fb_width() / 2, top) != 0, with_middle);
   }
   gfx_exit();
