@@ -16,7 +16,7 @@ int32 evc_Cue::importArr(const uint32*, int32) {
       classId().name());
 }
 
-float evc_Cue::sim(const evc_Cue& cueA) const {
+float evc_Cue::similarity(const evc_Cue& cueA) const {
   throw ert_NotImplementedError(
       "float evc_Cue::sim( const evc_Cue& cueA ) const: cue '%s' cannot compute similarity to '%s'; function is not "
       "implemented",

@@ -26,14 +26,18 @@ class evc_Cue : public ebs_Object {
   virtual int32 importArr(const uint32* arrA, int32 arrSizeA);
 
   // The similarity, greater for what is more alike: by itself, or as the relator sees it.
-  virtual float sim(const evc_Cue& cueA) const;
-  virtual float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
+  float sim(const evc_Cue& cueA) const { return similarity(cueA); }
+  float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
   // The similarity, and by how much cueA is displaced against this cue.
   virtual float disp(const evc_Cue& cueA, ets_Float2DVec& vecA) const;
   virtual void vec(const evc_Cue& cueA, ets_FloatVec& vecA) const;
 
   // A new evc_Trafo that makes images of cues like this; empty when there is none.
   virtual ebs_ObjectPtr createTrafo(int32) const { return {}; }
+
+ protected:
+  // What sim comes to.
+  virtual float similarity(const evc_Cue& cueA) const;
 };
 
 // Compares two cues. This one asks the first cue; others derive from it.

@@ -11,8 +11,9 @@ class NumberCue : public evc_Cue {
  public:
   explicit NumberCue(float numberA) : numberE(numberA) {}
   int32 formatId() const override { return 7; }
-  using evc_Cue::sim;
-  float sim(const evc_Cue& cueA) const override {
+
+ protected:
+  float similarity(const evc_Cue& cueA) const override {
     return 1 - std::abs(numberE - dynamic_cast<const NumberCue&>(cueA).numberE);
   }
 

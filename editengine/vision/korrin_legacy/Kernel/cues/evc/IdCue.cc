@@ -19,7 +19,7 @@ void evc_IdCue::fields(ebs_Fields& fieldsA) {
   fieldsA("cue collection ref = ", cueRefE);
 }
 
-float evc_IdCue::sim(const evc_Cue& cueA) const { return cue().sim(inner(cueA)); }
+float evc_IdCue::similarity(const evc_Cue& cueA) const { return cue().sim(inner(cueA)); }
 
 float evc_IdCue::disp(const evc_Cue& cueA, ets_Float2DVec& vecA) const { return cue().disp(inner(cueA), vecA); }
 

@@ -14,8 +14,6 @@ class evc_IdCue : public evc_Cue {
   const evc_Cue& cue() const { return cueRefE.object<evc_Cue>(); }
 
   int32 formatId() const override { return cue().formatId(); }
-  using evc_Cue::sim;
-  float sim(const evc_Cue& cueA) const override;
   float disp(const evc_Cue& cueA, ets_Float2DVec& vecA) const override;
   ebs_ObjectPtr createTrafo(int32 precisionA) const override { return cue().createTrafo(precisionA); }
 
@@ -23,5 +21,6 @@ class evc_IdCue : public evc_Cue {
   ebs_ObjectRef cueRefE;
 
  protected:
+  float similarity(const evc_Cue& cueA) const override;
   bool convertFrom(const ebs_Object& objectA) override;
 };

@@ -4,7 +4,7 @@
 #include "facade/vtk/Library.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "tracking/epi/ModuleList.h"
-#include "tracking/epi/ScriptModule.h"
+#include "tracking/epi/TestModule.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ TEST(GeneralModule, RunsWhatAModelHolds) {
     vtk_GeneralModule module;
     read(module, ebs_streamOf(epi_ModuleList(), form));
     auto& list = dynamic_cast<epi_ModuleList&>(module.module());
-    const auto finder = epi_ScriptModule::finder({0.9f, 0.5f, 0.3f});
+    const auto finder = epi_TestModule::finder({0.9f, 0.5f, 0.3f});
     finder->knownCommandE = "set range";
     list.insert(0, finder);
 
@@ -49,7 +49,7 @@ TEST(GeneralModule, RunsWhatAModelHolds) {
       confidences.push_back(carrier.confidence());
     EXPECT_THAT(confidences, ElementsAre(0.9f, 0.5f, 0.3f));
 
-    list.insert(0, epi_ScriptModule::processor([](epi_CommonDCR&) { throw ert_Error("Color image required"); }));
+    list.insert(0, epi_TestModule::processor([](epi_CommonDCR&) { throw ert_Error("Color image required"); }));
     EXPECT_THAT(ert_messageOf([&] { image() >> module; }),
                 AllOf(HasSubstr("pass same values as RGB.\n"), HasSubstr("Original Error: ert_Error ")));
   }

@@ -94,43 +94,52 @@ uint32 egr_compose(egr_PixelType pixelTypeA, uint8 redA, uint8 greenA, uint8 blu
   return 0;
 }
 
-int32 egr_Bitmap::layOut(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA) {
+egr_Bitmap::Layout egr_Bitmap::layout(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA) {
   const int32 bitsPerPixel = egr_bitsPerPixel(pixelTypeA);
   if (widthA >= 0 && heightA >= 0 && alignmentExponentA >= 0 && alignmentExponentA <= 16) {
     const int64 unit = int64(8) << alignmentExponentA;
     const int64 bytesPerRow = (int64(widthA) * bitsPerPixel + unit - 1) / unit * unit / 8;
     if (heightA == 0 || bytesPerRow <= INT32_MAX / heightA) {
-      widthE = widthA;
-      heightE = heightA;
-      pixelTypeE = pixelTypeA;
-      alignmentExponentE = alignmentExponentA;
-      bytesPerRowE = static_cast<int32>(bytesPerRow);
-      clipRectE.reset();
-      return bytesPerRowE * heightE;
+      return {pixelTypeA, widthA, heightA, alignmentExponentA, static_cast<int32>(bytesPerRow)};
     }
   }
   throw ert_RangeError("egr_Bitmap: there is no bitmap of %i x %i pixels with alignment exponent %i", widthA, heightA,
                        alignmentExponentA);
 }
 
+void egr_Bitmap::create(const Layout& layoutA) {
+  layoutE.width = layoutE.height = layoutE.bytesPerRow = 0;  // until the bytes are there
+  bytesE.size(layoutA.byteCount());
+  layoutE = layoutA;
+  clipRectE.reset();
+}
+
 void egr_Bitmap::create(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA) {
-  bytesE.size(layOut(pixelTypeA, widthA, heightA, alignmentExponentA));
+  create(layout(pixelTypeA, widthA, heightA, alignmentExponentA));
 }
 
 void egr_Bitmap::assign(void* bufferA, egr_PixelType pixelTypeA, int32 widthA, int32 heightA,
                         int32 alignmentExponentA) {
-  const int32 size = layOut(pixelTypeA, widthA, heightA, alignmentExponentA);
-  bytesE.refer(static_cast<uint8*>(bufferA), size);
+  layoutE = layout(pixelTypeA, widthA, heightA, alignmentExponentA);
+  bytesE.refer(static_cast<uint8*>(bufferA), layoutE.byteCount());
+  clipRectE.reset();
+}
+
+egr_Bitmap& egr_Bitmap::operator=(const egr_Bitmap& bitmapA) {
+  if (&bitmapA == this) return *this;
+  create(bitmapA.layoutE);
+  std::copy(bitmapA.bytesE.begin(), bitmapA.bytesE.end(), bytesE.begin());
+  return *this;
 }
 
 void egr_Bitmap::clear() {
-  layOut(pixelTypeE, 0, 0, alignmentExponentE);
+  create(layout(pixelType(), 0, 0, alignmentExponent()));
   bytesE.clear();
 }
 
 int32 egr_Bitmap::pixel(int32 xA, int32 yA) const {
   const uint8* const bytes = row(yA);
-  switch (egr_bitsPerPixel(pixelTypeE)) {
+  switch (egr_bitsPerPixel(pixelType())) {
     case 1:
       return (bytes[xA / 8] & 0x80 >> xA % 8) != 0;
     case 8:
@@ -150,7 +159,7 @@ int32 egr_Bitmap::pixel(int32 xA, int32 yA) const {
 
 void egr_Bitmap::setPixel(int32 xA, int32 yA, uint32 valueA) {
   uint8* const bytes = row(yA);
-  switch (egr_bitsPerPixel(pixelTypeE)) {
+  switch (egr_bitsPerPixel(pixelType())) {
     case 1: {
       const uint8 bit = 0x80 >> xA % 8;
       bytes[xA / 8] = valueA ? bytes[xA / 8] | bit : bytes[xA / 8] & ~bit;
@@ -187,8 +196,8 @@ void egr_Bitmap::import(const egr_Bitmap& bitmapA, egr_PixelType pixelTypeA, int
   }
   // Between 32-bit types the top byte stays.
   const bool isCopy = source == pixelTypeA || (source == egr_LONG_ARGB && pixelTypeA == egr_LONG_RGB && !alphaA);
-  for (int32 y = 0; y < heightE; ++y) {
-    for (int32 x = 0; x < widthE; ++x) {
+  for (int32 y = 0; y < height(); ++y) {
+    for (int32 x = 0; x < width(); ++x) {
       uint32 pixel = bitmapA.pixel(x, y);
       if (!isCopy) {
         uint8 red, green, blue, alpha;
@@ -202,28 +211,28 @@ void egr_Bitmap::import(const egr_Bitmap& bitmapA, egr_PixelType pixelTypeA, int
 }
 
 bool egr_Bitmap::operator==(const egr_Bitmap& bitmapA) const {
-  return widthE == bitmapA.widthE && heightE == bitmapA.heightE && pixelTypeE == bitmapA.pixelTypeE &&
-         alignmentExponentE == bitmapA.alignmentExponentE && bytesE.isEqual(bitmapA.bytesE);
+  return layoutE == bitmapA.layoutE && bytesE.isEqual(bitmapA.bytesE);
 }
 
 void egr_Bitmap::fields(ebs_Fields& fieldsA) {
-  int32 widthOfBitmap = widthE, heightOfBitmap = heightE, exponent = alignmentExponentE;
-  egr_PixelType type = pixelTypeE;
+  Layout stored = layoutE;
   fieldsA.namedVersion(100, ebs_tableEntry("egr_Bitmap"));
-  fieldsA("width =              ", widthOfBitmap);
-  fieldsA("height =             ", heightOfBitmap);
-  fieldsA("pixel type =         ", type);
-  fieldsA("alignment exponent = ", exponent);
+  fieldsA("width =              ", stored.width);
+  fieldsA("height =             ", stored.height);
+  fieldsA("pixel type =         ", stored.pixelType);
+  fieldsA("alignment exponent = ", stored.alignmentExponent);
   if (fieldsA.reading()) {
-    egr_Bitmap sized;
-    const int64 size = sized.layOut(type, widthOfBitmap, heightOfBitmap, exponent);
+    stored = layout(stored.pixelType, stored.width, stored.height, stored.alignmentExponent);
+    const int64 pixels = int64(stored.width) * stored.height;
     // A pixel takes a digit at least.
-    if ((fieldsA.isText() ? int64(widthOfBitmap) * heightOfBitmap : size) > fieldsA.in().remaining()) {
+    if ((fieldsA.isText() ? pixels : stored.byteCount()) > fieldsA.in().remaining()) {
       fieldsA.in().error(
           "esm_InStream& egr_Bitmap::read( esm_InStream& inA ): the rest of the data holds no %i x %i pixels",
-          widthOfBitmap, heightOfBitmap);
+          stored.width, stored.height);
     }
-    create(type, widthOfBitmap, heightOfBitmap, exponent);
+    // Without pixels there are no sides either: nobody shall go through a billion empty rows.
+    if (pixels == 0) stored.width = stored.height = stored.bytesPerRow = 0;
+    create(stored);
   }
   fieldsA.text("array =              ");
   if (!fieldsA.isText()) {
@@ -234,8 +243,8 @@ void egr_Bitmap::fields(ebs_Fields& fieldsA) {
     }
     return;
   }
-  for (int32 y = 0; y < heightE; ++y) {
-    for (int32 x = 0; x < widthE; ++x) {
+  for (int32 y = 0; y < height(); ++y) {
+    for (int32 x = 0; x < width(); ++x) {
       uint32 value = pixel(x, y);
       fieldsA.value(value).text(" ");
       if (fieldsA.reading()) setPixel(x, y, value);

@@ -41,9 +41,10 @@ class egr_Bitmap {
   }
   // No moves, which would leave a size without pixels.
   egr_Bitmap(const egr_Bitmap&) = default;
-  egr_Bitmap& operator=(const egr_Bitmap&) = default;
+  egr_Bitmap& operator=(const egr_Bitmap& bitmapA);
 
-  // Sizes the bitmap. Its pixels may be anything. Throws, and changes nothing, when the size is negative or too large.
+  // Sizes the bitmap. Its pixels may be anything. Throws, and changes nothing, when the size is negative or too large;
+  // without memory, the bitmap is empty afterwards.
   void create(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA = 2);
   // Uses the pixels of another owner, who keeps them for as long as this bitmap does.
   void assign(void* bufferA, egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA = 2);
@@ -53,14 +54,14 @@ class egr_Bitmap {
   // Drops the pixels.
   void clear();
 
-  int32 width() const { return widthE; }
-  int32 height() const { return heightE; }
-  ets_IntRect rect() const { return {0, 0, widthE, heightE}; }
-  egr_PixelType pixelType() const { return pixelTypeE; }
-  int32 alignmentExponent() const { return alignmentExponentE; }
-  int32 bytesPerRow() const { return bytesPerRowE; }
-  uint8* row(int32 yA) { return bytesE.data() + yA * bytesPerRowE; }
-  const uint8* row(int32 yA) const { return bytesE.data() + yA * bytesPerRowE; }
+  int32 width() const { return layoutE.width; }
+  int32 height() const { return layoutE.height; }
+  ets_IntRect rect() const { return {0, 0, width(), height()}; }
+  egr_PixelType pixelType() const { return layoutE.pixelType; }
+  int32 alignmentExponent() const { return layoutE.alignmentExponent; }
+  int32 bytesPerRow() const { return layoutE.bytesPerRow; }
+  uint8* row(int32 yA) { return bytesE.data() + yA * bytesPerRow(); }
+  const uint8* row(int32 yA) const { return bytesE.data() + yA * bytesPerRow(); }
 
   // Pixels of 16 bits come with their sign: 0xF800 is -2048.
   int32 pixel(int32 xA, int32 yA) const;
@@ -99,15 +100,22 @@ class egr_Bitmap {
   void fields(ebs_Fields& fieldsA);
 
  private:
-  // The size in bytes of a bitmap with these values, which it takes over.
-  int32 layOut(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA);
+  struct Layout {
+    int32 byteCount() const { return bytesPerRow * height; }
+    bool operator==(const Layout&) const = default;
+
+    egr_PixelType pixelType = egr_LONG_RGB;
+    int32 width = 0;
+    int32 height = 0;
+    int32 alignmentExponent = 2;
+    int32 bytesPerRow = 0;
+  };
+  // Throws when there is no such bitmap.
+  static Layout layout(egr_PixelType pixelTypeA, int32 widthA, int32 heightA, int32 alignmentExponentA);
+  void create(const Layout& layoutA);
 
   ert_TmplArr<uint8> bytesE;
-  int32 widthE = 0;
-  int32 heightE = 0;
-  egr_PixelType pixelTypeE = egr_LONG_RGB;
-  int32 alignmentExponentE = 2;
-  int32 bytesPerRowE = 0;
+  Layout layoutE;
   ert_Scratch<std::optional<ets_IntRect>> clipRectE;
 };
 

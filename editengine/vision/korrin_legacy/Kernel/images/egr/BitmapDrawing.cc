@@ -111,7 +111,7 @@ void egr_Bitmap::fillOval(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA,
 }
 
 void egr_Bitmap::move(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, int32 deltaXA, int32 deltaYA) {
-  const int32 bitsPerPixel = egr_bitsPerPixel(pixelTypeE);
+  const int32 bitsPerPixel = egr_bitsPerPixel(pixelType());
   if (bitsPerPixel % 8 != 0) {
     ert_warning(
         "void egr_Bitmap::move( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, int32 deltaXA, int32 deltaYA ): "

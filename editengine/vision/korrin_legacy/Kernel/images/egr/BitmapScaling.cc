@@ -67,8 +67,8 @@ void egr_Bitmap::stretch(const ets_IntRect& rectA, const egr_Bitmap& srcA, const
   if (&srcA == this) return stretch(rectA, egr_Bitmap(srcA), srcRectA);
   const egr_PixelType type = srcA.pixelType();
   const bool isColor = type != egr_BIT_MASK && type != egr_BYTE_GRAY;
-  if (isColor && (pixelTypeE == egr_BYTE_GRAY || (pixelTypeE == egr_BIT_MASK && type != egr_LONG_ARGB))) {
-    throw ert_Error("Cannot convert from %s to %s", egr_string(type).c_str(), egr_string(pixelTypeE).c_str());
+  if (isColor && (pixelType() == egr_BYTE_GRAY || (pixelType() == egr_BIT_MASK && type != egr_LONG_ARGB))) {
+    throw ert_Error("Cannot convert from %s to %s", egr_string(type).c_str(), egr_string(pixelType()).c_str());
   }
   const ets_IntRect target = rectA & rect(), source = srcRectA & srcA.rect(), visible = target & clipRect();
   if (source.isEmpty()) return;
@@ -80,7 +80,7 @@ void egr_Bitmap::stretch(const ets_IntRect& rectA, const egr_Bitmap& srcA, const
   for (int32 y = visible.vecMin.y; y < visible.vecMax.y; ++y) {
     const int32 row = source.vecMin.y + nearest(y - target.vecMin.y, target.height(), source.height());
     int32 x = visible.vecMin.x;
-    for (const int32 column : columns) setPixel(x++, y, converted(srcA.pixel(column, row), type, pixelTypeE));
+    for (const int32 column : columns) setPixel(x++, y, converted(srcA.pixel(column, row), type, pixelType()));
   }
 }
 
@@ -88,15 +88,15 @@ void egr_Bitmap::stretchBilinear(const ets_IntRect& rectA, const egr_Bitmap& src
   if (&srcA == this) return stretchBilinear(rectA, egr_Bitmap(srcA), srcRectA);
   const ets_IntRect target = rectA & rect(), source = srcRectA & srcA.rect(), visible = target & clipRect();
   if (target.isEmpty() || source.isEmpty()) return;
-  if (srcA.pixelType() != pixelTypeE) {
+  if (srcA.pixelType() != pixelType()) {
     egr_Bitmap bitmap;
-    bitmap.import(srcA, pixelTypeE, alignmentExponentE, pixelTypeE == egr_BIT_MASK);
+    bitmap.import(srcA, pixelType(), alignmentExponent(), pixelType() == egr_BIT_MASK);
     return stretchBilinear(rectA, bitmap, srcRectA);
   }
   const bool isSameSize = target.width() == source.width() && target.height() == source.height();
-  if (pixelTypeE == egr_BIT_MASK || isSameSize) return stretch(rectA, srcA, srcRectA);
+  if (pixelType() == egr_BIT_MASK || isSameSize) return stretch(rectA, srcA, srcRectA);
 
-  const bool isGray = pixelTypeE == egr_BYTE_GRAY, isShort = egr_bitsPerPixel(pixelTypeE) == 16;
+  const bool isGray = pixelType() == egr_BYTE_GRAY, isShort = egr_bitsPerPixel(pixelType()) == 16;
   const std::vector<Tap> columns = taps(source.vecMin.x, source.width(), target.width(), isGray);
   const std::vector<Tap> rows = taps(source.vecMin.y, source.height(), target.height(), isGray);
   for (int32 y = visible.vecMin.y; y < visible.vecMax.y; ++y) {
@@ -106,7 +106,7 @@ void egr_Bitmap::stretchBilinear(const ets_IntRect& rectA, const egr_Bitmap& src
       const uint32 p00 = srcA.pixel(column.first, row.first), p01 = srcA.pixel(column.second, row.first);
       const uint32 p10 = srcA.pixel(column.first, row.second), p11 = srcA.pixel(column.second, row.second);
       uint32 pixel = 0;
-      for (const auto& [shift, mask] : channels(pixelTypeE)) {
+      for (const auto& [shift, mask] : channels(pixelType())) {
         const auto channel = [shift = shift, mask = mask](uint32 value) { return double(value >> shift & mask); };
         const auto mix = [](double a, double b, double weight) { return a + (b - a) * weight; };
         const double value = mix(mix(channel(p00), channel(p01), column.weight),

@@ -8,6 +8,17 @@ namespace {
 
 using testing::HasSubstr;
 
+// What one block of memory may take.
+size_t memoryLimit = SIZE_MAX;
+
+}  // namespace
+
+void* operator new[](size_t sizeA, const std::nothrow_t&) noexcept {
+  return sizeA <= memoryLimit ? ::operator new[](sizeA) : nullptr;
+}
+
+namespace {
+
 class Bitmap : public testing::Test {
  protected:
   Bitmap() { egr_initLib(); }
@@ -29,6 +40,19 @@ TEST_F(Bitmap, LaysOutItsRows) {
     EXPECT_THROW(bitmap.create(egr_LONG_RGB, width, height), ert_RangeError);
   }
   EXPECT_EQ(bitmap.pixel(9, 1), 1);  // unchanged
+}
+
+TEST_F(Bitmap, IsEmptyWithoutMemory) {
+  const egr_Bitmap large(egr_LONG_RGB, 100, 100);
+  egr_Bitmap sized(egr_LONG_RGB, 2, 2), copied = sized;
+  memoryLimit = 1000;
+  EXPECT_THROW(sized.create(egr_LONG_RGB, 100, 100), ert_Error);
+  EXPECT_THROW(copied = large, ert_Error);
+  memoryLimit = SIZE_MAX;
+  for (egr_Bitmap* bitmap : {&sized, &copied}) {
+    EXPECT_TRUE(bitmap->rect().isEmpty());
+    bitmap->drawPixel(1, 1, 0xFF0000);
+  }
 }
 
 TEST_F(Bitmap, ConvertsPixels) {
@@ -95,6 +119,11 @@ TEST_F(Bitmap, IsStored) {
                     "pixel type = egr_BIT_MASK alignment exponent = 2 array = 1");
               }),
               HasSubstr("the rest of the data holds no 40000 x 40000 pixels"));
+  // Nobody goes through rows without pixels.
+  const ebs_ObjectPtr flat = ebs_objectFrom(
+      "egr_BitmapObj egr_Bitmap version = 1.00 width = 0 height = 2147483647 pixel type = egr_BYTE_GRAY "
+      "alignment exponent = 2 array = ");
+  EXPECT_EQ(dynamic_cast<egr_BitmapObj&>(*flat).height(), 0);
 }
 
 TEST_F(Bitmap, IsNoGraphics) {

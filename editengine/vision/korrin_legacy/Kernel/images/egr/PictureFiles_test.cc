@@ -103,6 +103,9 @@ TEST(PictureFiles, OfOtherProgramsAreRead) {
   const egr_Bitmap bitmap = read("p5 # gray\n1#one\n0 1\n255\r\n0123456789", esm_IO_PGM);
   EXPECT_EQ(bitmap.width(), 10);
   EXPECT_EQ(bitmap.pixel(9, 0), '9');
+  // The greatest value is white, and so is what lies above it.
+  EXPECT_EQ(read(std::string("P6\n1 1\n15\n\x0F\x05\x00", 13), esm_IO_PPM).pixel(0, 0), 0xFF5500);
+  EXPECT_EQ(read("P5\n1 1\n1\n\x02", esm_IO_PGM).pixel(0, 0), 255);
 }
 
 // What other programs read equally, too.
@@ -172,6 +175,8 @@ TEST(PictureFiles, AreRefusedWithAReason) {
       {patched(gray, kFirstEntry + 5 * kEntry + kValue, "04"), esm_IO_TIFF, "offset points to unresolvable position"},
       {patched(gray, kFirstEntry + 5 * kEntry + kValue, "7B"), esm_IO_TIFF, "offset points to unresolvable position"},
       {patched(gray, kFirstEntry + 6 * kEntry + kValue, "03"), esm_IO_TIFF, "the strips hold only 3 rows"},
+      {patched(kBigEndianTiff, kBigEndianTiff.find(bytes("011C000300000001")) + 9, "02"), esm_IO_TIFF,
+       "planar configuration 2 is not implemented"},
       {patched(gray, kFirstEntry + 9 * kEntry, "08"), esm_IO_TIFF, "more than one image file directory (8)"},
   };
   for (const auto& [file, ioType, reason] : kFiles) {

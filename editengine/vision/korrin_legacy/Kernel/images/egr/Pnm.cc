@@ -7,6 +7,7 @@
 //   width, height and greatest value as decimal numbers, each after white space and '#' comments
 //   one white-space character, or a carriage return and a line feed
 //   the rows from top to bottom: a byte for each gray pixel; red, green and blue for each coloured one
+// The greatest value stands for full brightness.
 
 namespace {
 
@@ -57,6 +58,16 @@ int32 readNumber(esm_InStream& inA, const Format& formatA) {
   return static_cast<int32>(number);
 }
 
+// Spreads the bytes from 0 to maxA over all values.
+void stretchValues(egr_Bitmap& bitmapA, int32 maxA) {
+  uint8 values[256];
+  for (int32 i = 0; i < 256; ++i) values[i] = static_cast<uint8>((std::min(i, maxA) * 255 + maxA / 2) / maxA);
+  for (int32 y = 0; y < bitmapA.height(); ++y) {
+    uint8* const row = bitmapA.row(y);
+    for (int32 i = 0; i < bitmapA.bytesPerRow(); ++i) row[i] = values[row[i]];
+  }
+}
+
 esm_InStream& readFile(esm_InStream& inA, egr_Bitmap& bitmapA, const Format& formatA) {
   if (!hasSignature(inA, formatA)) {
     throw ert_NotImplementedError(
@@ -76,6 +87,7 @@ esm_InStream& readFile(esm_InStream& inA, egr_Bitmap& bitmapA, const Format& for
   egr_createFor(inA, formatA.pixelType == egr_BYTE_GRAY ? width : 3 * int64(width), bitmapA, formatA.pixelType, width,
                 height);
   egr_readRows(inA, bitmapA, 0, bitmapA.height());
+  if (max < 255) stretchValues(bitmapA, max);
   return inA;
 }
 

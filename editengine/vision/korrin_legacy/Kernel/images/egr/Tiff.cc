@@ -24,6 +24,7 @@ enum Tag : uint16 {
   kSamplesPerPixel = 277,
   kRowsPerStrip = 278,
   kStripByteCounts = 279,
+  kPlanes = 284,     // 2 when red, green and blue lie in strips of their own
   kPalette = 320,    // 256 uint16 of red, then of green, then of blue
   kFileSize = 37502  // the kernel's own: what follows in the stream belongs to others
 };
@@ -156,6 +157,8 @@ void Reader::checkDepth() {
     throw ert_Error("egr_Tiff::parseEntry: unhandled number of bits per sample entries (%u)", samples);
   }
   if (samples == 3) {
+    const uint32 planes = value(kPlanes, 1);
+    if (planes != 1) throw ert_Error("egr_Tiff::parseEntry: planar configuration %u is not implemented", planes);
     seek(depth, 3 * sizeof(uint16));
     for (int32 i = 0; i < 3; ++i) {
       const uint16 sampleDepth = number<uint16>();

@@ -86,12 +86,13 @@ ets_Int2DVecArr pointsAround(const ets_IntPolygon& polygonA, double distanceA, c
     const ets_Double2DVec a = polygonA[i], b = polygonA[(i + 1) % polygonA.size()];
     area += a.x * b.y - a.y * b.x;
   }
-  const double side = area < 0 ? 1 : -1;
+  // Either way around, the same edge counts as the one that ends at a vertex.
+  const int32 previous = area < 0 ? polygonA.size() - 1 : 1;
   ets_Int2DVecArr points;
   for (int32 i = 0; i < polygonA.size(); ++i) {
-    const ets_Double2DVec start = polygonA[i], end = polygonA[(i + 1) % polygonA.size()];
+    const ets_Double2DVec start = polygonA[(i + previous) % polygonA.size()], end = polygonA[i];
     const ets_Double2DVec edge = (end - start).normalized();
-    const ets_Int2DVec point(end + ets_Double2DVec(-edge.y, edge.x) * (side * distanceA));
+    const ets_Int2DVec point(end + ets_Double2DVec(-edge.y, edge.x) * distanceA);
     points.append({std::clamp(point.x, 0, imageA.width() - 1), std::clamp(point.y, 0, imageA.height() - 1)});
   }
   return points;

@@ -181,6 +181,13 @@ TEST_F(Images, CopySections) {
   EXPECT_THAT(floats, ElementsAre(5, 5));
 }
 
+TEST_F(Images, AreEmptyWithoutMemory) {
+  eim_RGBByteImage large, image = eim_testPicture(5, 3), other = image;
+  large.refer(other.data(), 40000, 40000);  // more than a block can hold
+  EXPECT_THROW(image = large, ert_Error);
+  EXPECT_TRUE(image.rect().isEmpty());
+}
+
 TEST_F(Images, SayWhenNothingIsShared) {
   const auto source = row<eim_ByteImage>({1, 2});
   eim_FloatImage floats(2, 1);
@@ -215,6 +222,7 @@ TEST_F(Images, AreStored) {
             "eim_ComplexImage 1.00 width = 2\nheight = 1\n( 1 + i2 ), ( 3 + i4 )\n");
   EXPECT_EQ(ebs_streamOf(row<eim_ByteImage>({7, 8}), esm_IO_TEXT),
             "eim_ByteImage 1.01\ncompression type = eim_4x4_PATCH\nwidth = 2\nheight = 1\n7 8 \n");
+  EXPECT_THAT(ebs_streamOf(row<eim_RGBByteImage>({{1, 2, 3}, {4, 5, 6}}), esm_IO_BINARY), EndsWith("\1\2\3\4\5\6"));
   // Without a compression type.
   EXPECT_EQ(*ebs_objectFrom("eim_ByteImage 1.00 width = 2 height = 1 7 8"), row<eim_ByteImage>({7, 8}));
   // Two billion rows without pixels.

@@ -109,11 +109,15 @@ void eim_PixelImage<Self, Pixel>::pixelFields(ebs_Fields& fieldsA, const char* s
     if (pixels == 0) widthOfImage = heightOfImage = 0;
     size(widthOfImage, heightOfImage);
   }
-  if (std::is_arithmetic_v<Pixel> && !fieldsA.isText()) {
+  // Numbers, and colours as the bytes of their channels, lie in memory as they travel.
+  constexpr bool isColor = std::is_same_v<Pixel, ebs_RGBByte> || std::is_same_v<Pixel, ebs_UVByte>;
+  if ((std::is_arithmetic_v<Pixel> || isColor) && !fieldsA.isText()) {
+    constexpr int64 unit = isColor ? 1 : sizeof(Pixel);
+    const int64 units = size() * int64(sizeof(Pixel)) / unit;
     if (fieldsA.reading()) {
-      fieldsA.in().read(this->data(), sizeof(Pixel), size());
+      fieldsA.in().read(this->data(), unit, units);
     } else {
-      fieldsA.out().write(this->data(), sizeof(Pixel), size());
+      fieldsA.out().write(this->data(), unit, units);
     }
     return;
   }

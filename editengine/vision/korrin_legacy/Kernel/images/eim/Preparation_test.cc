@@ -111,6 +111,12 @@ TEST_F(Preparation, FadesAroundRectanglesAndPolygons) {
     EXPECT_NEAR(result.row(20)[36], 48 - 32 * std::pow(0.5, 6), 1e-4);
     EXPECT_NEAR(result.row(36)[36], 48 - 32 * std::pow(0.5, std::hypot(6, 6)), 1e-4);
   }
+  // The gray is the same either way around, also where it isn't even.
+  eim_FloatImage slope(40, 40), other;
+  for (int32 i = 0; i < slope.size(); ++i) slope[i] = i % 40;
+  suppression.suppress(slope, ets_IntPolygon{{10, 10}, {30, 10}, {12, 30}}, result);
+  suppression.suppress(slope, ets_IntPolygon{{12, 30}, {30, 10}, {10, 10}}, other);
+  EXPECT_EQ(result, other);
   suppression.pixelAvgTypeE = eim_PixelAvgType::PixelAvgNodes;
   suppression.suppress(image, ets_IntPolygon{{-9, -9}, {-9, -5}, {-5, -5}}, result);
   EXPECT_LT(result.row(39)[39], 1e-6);  // no node inside: black

@@ -73,38 +73,65 @@ Pixel eim_halfway(const Pixel& aA, const Pixel& bA) {
       aA, bA);
 }
 
-// Halves the width, then the height, while it is at least twice the target. Odd sizes lose their last column or row;
-// returns how many of the first image's are lost.
+// Gives a section of an image at a fraction of its size. Each row is halved in its width, then with the next one in its
+// height, as often as asked: nothing larger than the result and a few rows is kept.
 template <class Pixel>
-ets_Int2DVec eim_halve(eim_TmplImage<Pixel>& imageA, int32 widthA, int32 heightA) {
-  ets_Int2DVec lost;
-  int32 width = imageA.width(), height = imageA.height();
-  for (int32 unit = 1; width / 2 >= widthA; unit *= 2) {
-    lost.x += width % 2 * unit;
-    // The halves fill the front of the same block.
-    const Pixel* source = imageA.data();
-    Pixel* target = imageA.data();
-    for (int32 y = 0; y < height; ++y, source += width, target += width / 2) {
-      for (int32 x = 0; x < width / 2; ++x) target[x] = eim_halfway(source[2 * x], source[2 * x + 1]);
-    }
-    width /= 2;
+class eim_Halver {
+ public:
+  // Halves while a side is at least twice the given one.
+  eim_Halver(const eim_TmplImage<Pixel>& sourceA, const ets_IntRect& sectionA, int32 widthA, int32 heightA)
+      : sourceE(sourceA), sectionE(sectionA), widthE(sectionA.width()), heightE(sectionA.height()) {
+    for (; widthE / 2 >= widthA; widthE /= 2) ++xHalvingsE;
+    for (; heightE / 2 >= heightA; heightE /= 2) ++yHalvingsE;
   }
-  for (int32 unit = 1; height / 2 >= heightA; unit *= 2) {
-    lost.y += height % 2 * unit;
-    const Pixel* source = imageA.data();
-    Pixel* target = imageA.data();
-    for (int32 y = 0; y < height / 2; ++y, source += 2 * width, target += width) {
-      for (int32 x = 0; x < width; ++x) target[x] = eim_halfway(source[x], source[x + width]);
-    }
-    height /= 2;
-  }
-  imageA.exactSize(false);  // keeps the block
-  imageA.size(width, height);
-  return lost;
-}
 
-// The positions of outA pixels in a row of inA.
-inline std::vector<eim_Tap<float>> eim_scaleTaps(int32 inA, int32 outA) {
+  // Of the result.
+  int32 width() const { return widthE; }
+  int32 height() const { return heightE; }
+  bool keepsSize() const { return xHalvingsE == 0 && yHalvingsE == 0; }
+  // Odd sizes lose their last column or row.
+  ets_Int2DVec lost() const {
+    return {sectionE.width() - (widthE << xHalvingsE), sectionE.height() - (heightE << yHalvingsE)};
+  }
+
+  void run(eim_TmplImage<Pixel>& targetA) {
+    lineE.resize(sectionE.width() / 2);
+    belowE.size(widthE, yHalvingsE);
+    targetA.size(widthE, heightE);
+    for (int32 y = 0; y < heightE; ++y) makeRow(y, yHalvingsE, targetA.row(y));
+  }
+
+ private:
+  void makeRow(int32 yA, int32 halvingsA, Pixel* targetA) {
+    if (halvingsA == 0) return narrowRow(yA, targetA);
+    Pixel* const below = belowE.row(halvingsA - 1);
+    makeRow(2 * yA, halvingsA - 1, targetA);
+    makeRow(2 * yA + 1, halvingsA - 1, below);
+    std::transform(targetA, targetA + widthE, below, targetA, eim_halfway<Pixel>);
+  }
+
+  void narrowRow(int32 yA, Pixel* targetA) {
+    const Pixel* source = sourceE.row(sectionE.vecMin.y + yA) + sectionE.vecMin.x;
+    int32 width = sectionE.width();
+    for (int32 i = 0; i < xHalvingsE; ++i, source = lineE.data()) {
+      width /= 2;
+      for (int32 x = 0; x < width; ++x) lineE[x] = eim_halfway(source[2 * x], source[2 * x + 1]);
+    }
+    std::copy_n(source, width, targetA);
+  }
+
+  const eim_TmplImage<Pixel>& sourceE;
+  ets_IntRect sectionE;
+  int32 widthE;
+  int32 heightE;
+  int32 xHalvingsE = 0;
+  int32 yHalvingsE = 0;
+  std::vector<Pixel> lineE;
+  eim_TmplImage<Pixel> belowE;  // for each halving of the height the second row
+};
+
+// The positions of outA pixels in a row of inA, which begins at firstA.
+inline std::vector<eim_Tap<float>> eim_scaleTaps(int32 firstA, int32 inA, int32 outA) {
   const float scale = float(outA) / inA;
   const float step = scale < 1 ? 1 / scale : scale > 1 ? float(inA - 1) / (outA - 1) : 1;
   std::vector<eim_Tap<float>> taps;
@@ -113,16 +140,17 @@ inline std::vector<eim_Tap<float>> eim_scaleTaps(int32 inA, int32 outA) {
   for (int32 i = 0; i < outA; ++i, position += step) {
     const int32 first = std::min(ebs_toInt32(position), inA - 1);
     const int32 second = std::min(first + 1, inA - 1);
-    taps.push_back({first, second, second > first ? position - first : 0});
+    taps.push_back({firstA + first, firstA + second, second > first ? position - first : 0});
   }
   return taps;
 }
 
-// Becomes the source, scaled by interpolation alone.
+// Becomes a section of the source, scaled by interpolation alone.
 template <class Pixel>
-void eim_stretch(const eim_TmplImage<Pixel>& sourceA, int32 widthA, int32 heightA, eim_TmplImage<Pixel>& targetA) {
-  const std::vector<eim_Tap<float>> columns = eim_scaleTaps(sourceA.width(), widthA);
-  const std::vector<eim_Tap<float>> rows = eim_scaleTaps(sourceA.height(), heightA);
+void eim_stretch(const eim_TmplImage<Pixel>& sourceA, const ets_IntRect& sectionA, int32 widthA, int32 heightA,
+                 eim_TmplImage<Pixel>& targetA) {
+  const std::vector<eim_Tap<float>> columns = eim_scaleTaps(sectionA.vecMin.x, sectionA.width(), widthA);
+  const std::vector<eim_Tap<float>> rows = eim_scaleTaps(sectionA.vecMin.y, sectionA.height(), heightA);
   targetA.size(widthA, heightA);
   Pixel* target = targetA.data();
   for (const eim_Tap<float>& y : rows) {
@@ -139,30 +167,55 @@ void eim_stretch(const eim_TmplImage<Pixel>& sourceA, int32 widthA, int32 height
             above[x.first], above[x.second], below[x.first], below[x.second]);
       } else {
         using Channel = std::conditional_t<std::is_same_v<Pixel, ebs_UVByte>, uint8, Pixel>;
-        *target++ = eim_interpolated(sourceA, x, y, eim_toPixel<Channel, float>);
+        *target++ = eim_interpolated(sourceA, x, y, [](float value) {
+          // What lies between bytes or shorts fits one. Of an int32 the float may be greater than any.
+          if constexpr (sizeof(Channel) < sizeof(int32)) {
+            return static_cast<Channel>(value);
+          } else {
+            return eim_toPixel<Channel>(value);
+          }
+        });
       }
     }
   }
 }
 
-// The target, an image of a class of its own, becomes a section of any image that it can copy, scaled by halving and
-// interpolation. Returns the part of the section that it shows.
+// The target becomes a section that lies in the source, scaled by halving and interpolation. Returns the part of the
+// section that it shows.
+template <class Pixel>
+ets_IntRect eim_rescaleInside(const eim_TmplImage<Pixel>& sourceA, const ets_IntRect& sectionA, int32 widthA,
+                              int32 heightA, eim_TmplImage<Pixel>& targetA) {
+  eim_Halver<Pixel> halver(sourceA, sectionA, widthA, heightA);
+  if (halver.width() == widthA && halver.height() == heightA) {
+    halver.run(targetA);
+  } else if (halver.keepsSize()) {
+    eim_stretch(sourceA, sectionA, widthA, heightA, targetA);
+  } else {
+    eim_TmplImage<Pixel> halved;
+    halver.run(halved);
+    eim_stretch(halved, {0, 0, halved.width(), halved.height()}, widthA, heightA, targetA);
+  }
+  return {sectionA.vecMin, sectionA.vecMax - halver.lost()};
+}
+
+// The target, an image of a class of its own, becomes a section of any image that it can copy, scaled as above.
 template <class Image>
-ets_IntRect eim_rescale(const eim_Image& imageA, ets_IntRect sectionA, int32 widthA, int32 heightA, Image& targetA) {
+ets_IntRect eim_rescale(const eim_Image& imageA, const ets_IntRect& sectionA, int32 widthA, int32 heightA,
+                        Image& targetA) {
   if (widthA <= 0 || heightA <= 0) {
     targetA.size(0, 0);
     return sectionA;
   }
+  const auto* const source = dynamic_cast<const Image*>(&imageA);
+  const bool isInside = (sectionA & imageA.rect()) == sectionA;
+  // An image may become a section of itself.
+  if (source && isInside && source->data() != targetA.data()) {
+    return eim_rescaleInside(*source, sectionA, widthA, heightA, targetA);
+  }
   Image section;
   section.copy(imageA, sectionA);
-  sectionA.vecMax -= eim_halve(section, widthA, heightA);
-  if (section.width() == widthA && section.height() == heightA) {
-    targetA.size(widthA, heightA);
-    std::copy(section.begin(), section.end(), targetA.begin());
-  } else {
-    eim_stretch(section, widthA, heightA, targetA);
-  }
-  return sectionA;
+  const ets_IntRect used = eim_rescaleInside(section, section.rect(), widthA, heightA, targetA);
+  return {sectionA.vecMin, sectionA.vecMin + used.vecMax};
 }
 
 // The position in a row of sizeA pixels that repeats without end.

@@ -206,6 +206,13 @@ TEST(Resample, Scales) {
   EXPECT_LE(greatest, 1.01);
   EXPECT_LE(mean, 0.55);
 
+  // An image may become a section of itself, and the section leave it.
+  eim_ByteImage same = source;
+  same.rescale(same, {10, 5, 110, 75}, 77, 150);
+  EXPECT_EQ(same, image);
+  image.rescale(source, {-8, -8, 8, 8}, 4, 4);
+  EXPECT_EQ(image[0], source[0]);
+
   // An empty section is black for numbers, nothing for colours.
   EXPECT_EQ(image.rescale(source, {3, 3, 3, 9}, 2, 1), ets_IntRect(3, 3, 3, 9));
   EXPECT_THAT(image, ElementsAre(0, 0));

@@ -165,10 +165,20 @@ class ege_Cluster3DArr : public ets_ElementArr<ege_Cluster3DArr, ege_Cluster3D> 
 };
 
 // The pose that carries srcA so that its picture, seen along z, lies on dstA as nearly as it can: a rotation with one
-// scale, and a translation in x and y. Throws when there are not as many points.
+// scale, and a translation in x and y. A picture of points in one plane allows two poses; it is the one that turns
+// their plane less. Throws when there are not as many points, or when they lie in one line, as fewer than three do.
 ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA, const ege_Cluster2D& dstA);
 
-// The matrix that maps the points of srcA onto those of dstA best, both taken from their centres. Directions in which
-// srcA does not extend map to 0; the number of the others goes to rankPtrA, when given.
-ets_Float3DMat ege_linearMat(const ert_TmplArr<ets_Float3DVec>& srcA, const ert_TmplArr<ets_Float3DVec>& dstA,
-                             int32* rankPtrA = nullptr);
+// The matrix that maps the points of srcA onto those of dstA best, both taken from their centres.
+struct ege_LinearFit {
+  ege_LinearFit(const ert_TmplArr<ets_Float3DVec>& srcA, const ert_TmplArr<ets_Float3DVec>& dstA);
+
+  // For points in one plane: changes the first two rows in the direction that the fit does not know so that they become
+  // those of a rotation with one scale. Both ways to do so map the points alike; see ege_rigidAlt for the choice.
+  void completePicture();
+
+  // Directions in which srcA does not extend map to 0.
+  ets_Float3DMat matE;
+  int32 rankE = 0;          // the number of the others
+  ets_Double3DVec normalE;  // when that is two: the direction upright on them, with z >= 0
+};

@@ -335,8 +335,7 @@ void egp_SpatialGraph::warpSimilarXY(const egp_SpatialGraph& srcA, const egp_Spa
   *this = srcA;
   if (ref.size() < 2) return translate(ref.alt(warped, ets_TRANS).vecE);
 
-  int32 rank = 0;
-  ege_linearMat(ege_Cluster3D(ref), ege_Cluster3D(ref), &rank);
+  const int32 rank = ege_LinearFit(ege_Cluster3D(ref), ege_Cluster3D(ref)).rankE;
   const bool isDegenerate = rank < std::min(ref.size() - 1, 2);
   if (isDegenerate) ert_warning("egp_SpatialGraph::warpSimilar(): refGraph is degenerate");
   const ets_Float2DAlt alt = ref.alt(warped, isDegenerate ? ets_TRANS : ref.size() == 2 ? ets_RIGID_L2 : ets_LINEAR);
@@ -405,12 +404,14 @@ void egp_SpatialGraph::paintAxes(const egr_Graphics& graphicsA, const ets_Int2DV
 }
 
 // Where the matrix has no third row, the rule of a rotation with one scale gives it: its columns are equally long and
-// upright on each other.
+// upright on each other. For that, no direction may be missing in the other rows.
 ets_Float3DMat egp_transformMat(const ert_TmplArr<ets_Float3DVec>& srcA, const ert_TmplArr<ets_Float3DVec>& dstA,
                                 bool completeA) {
   if (srcA.size() != dstA.size()) throw ert_Error("egp_transformMat(): position arrays have different size");
-  ets_Float3DMat mat = ege_linearMat(srcA, dstA);
+  ege_LinearFit fit(srcA, dstA);
+  ets_Float3DMat& mat = fit.matE;
   if (!completeA || ets_Double3DVec(mat.row(2)).norm() >= 1e-20) return mat;
+  if (fit.rankE == 2) fit.completePicture();
   const ets_Double2DVec x = mat.column(0).xy(), y = mat.column(1).xy(), z = mat.column(2).xy();
   const double xz = x * z, yz = y * z, w = (x.sqrNorm() + y.sqrNorm()) / 4 - z.sqrNorm() / 2;
   const double length = std::sqrt(w + std::sqrt(w * w + (xz * xz + yz * yz) / 2));

@@ -234,8 +234,8 @@ TEST_F(Graphs, TransformMatsAlsoOfFlatGraphs) {
   ege_Cluster3D picture = graph.cluster3D(all);
   picture.transform(pose);
   for (ets_Float3DVec& point : picture) point.z = 0;
-  const auto expectNear = [](const ets_Float3DMat& matA, const ets_Float3DMat& expectedA) {
-    for (int32 i = 0; i < 9; ++i) EXPECT_NEAR(matA[i / 3][i % 3], expectedA[i / 3][i % 3], 1e-4) << i;
+  const auto expectNear = [](const ets_Float3DMat& matA, const ets_Float3DMat& expectedA, double toleranceA = 1e-4) {
+    for (int32 i = 0; i < 9; ++i) EXPECT_NEAR(matA[i / 3][i % 3], expectedA[i / 3][i % 3], toleranceA) << i;
   };
   expectNear(egp_transformMat(graph.cluster3D(all), picture, true), pose);
 
@@ -243,8 +243,20 @@ TEST_F(Graphs, TransformMatsAlsoOfFlatGraphs) {
   const ets_Float3DMat turned = ets_rotationMat({0, 0, 2}) * 3;
   picture = flat;
   picture.transform(turned);
-  expectNear(egp_transformMat(flat, picture, true), turned);
+  // The rounding of a picture tilts a plane that faces the viewer by its square root.
+  expectNear(egp_transformMat(flat, picture, true), turned, 3e-3);
   expectNear(egp_transformMat(flat, ege_Cluster3D(flat), false), {1, 0, 0, 0, 1, 0, 0, 0, 0});
+  // Of a plane, tilted or not, that a picture shows turned out of it.
+  for (const float tilt : {0.0f, 0.4f}) {
+    ege_Cluster3D tilted = flat;
+    tilted.transform(ets_rotationMat({0, tilt, 0}));
+    picture = tilted;
+    picture.transform(pose);
+    for (ets_Float3DVec& point : picture) point.z = 0;
+    const ets_Float3DMat mat = egp_transformMat(tilted, picture, true);
+    expectNear(mat * mat.transposed(), ets_Float3DMat::identity() * (1.5 * 1.5));
+    if (tilt > 0) expectNear(mat, pose);
+  }
   expectNear(egp_transformMat(ege_Cluster3D(), ege_Cluster3D(), true), {});
   EXPECT_THROW(egp_transformMat(flat, ege_Cluster3D(), true), ert_Error);
 }

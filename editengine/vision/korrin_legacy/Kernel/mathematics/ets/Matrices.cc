@@ -145,7 +145,8 @@ Vec ets_TypedMat<Self, Vec, VecArr>::operator*(const Vec& vecA) const {
                     Self::staticClassId().name(), vecA.size(), cols());
   }
   Vec product(height());
-  for (int32 i = 0; i < height(); ++i) product[i] = ebs_dotProduct((*this)[i].data(), vecA.data(), cols());
+  const auto row = [this](int32 i) { return (*this)[i].data(); };
+  ets_rowsTimesVector(row, height(), vecA.data(), cols(), product.data());
   return product;
 }
 

@@ -35,6 +35,15 @@ ets_FloatMat randomMatrix(int32 widthA, int32 heightA, uint32 seedA) {
 
 float binomial(int32 nA, int32 kA) { return kA < 0 || kA > nA ? 0 : kA == 0 ? 1 : binomial(nA - 1, kA - 1) * nA / kA; }
 
+// Whatever the number of rows, each product has the bits that ebs_dotProduct gives.
+TEST(FloatMat, MultipliesVectorsRowByRow) {
+  for (const int32 rows : {1, 8, 21}) {
+    const ets_FloatMat mat = randomMatrix(37, rows, 1);
+    const ets_FloatVec vec = randomMatrix(37, 1, 2)[0], product = mat * vec;
+    for (int32 i = 0; i < rows; ++i) EXPECT_EQ(product[i], ebs_dotProduct(mat[i].data(), vec.data(), 37));
+  }
+}
+
 // The factor, the determinant (1) and the inverse of Pascal's matrices are known.
 TEST(FloatMat, SolvesPascalsMatrix) {
   ets_initLib();

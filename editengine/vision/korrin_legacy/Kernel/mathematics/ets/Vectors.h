@@ -57,6 +57,24 @@ class ets_DoubleVec : public ets_TypedVec<ets_DoubleVec, ebs_DoubleArr> {
   bool convertFrom(const ebs_Object& objectA) override;
 };
 
+// The products of rows with a vector, the same numbers as ebs_dotProduct gives. rowAtA( i ) tells where row i begins.
+// Eight sums grow side by side, so that no addition waits for the one before it.
+template <class Type, class RowAt>
+void ets_rowsTimesVector(RowAt rowAtA, int32 rowsA, const Type* vecA, int32 sizeA, Type* productsA) {
+  constexpr int32 kBlock = 8;
+  int32 row = 0;
+  for (; row + kBlock <= rowsA; row += kBlock) {
+    const Type* rows[kBlock];
+    Type sums[kBlock] = {};
+    for (int32 k = 0; k < kBlock; ++k) rows[k] = rowAtA(row + k);
+    for (int32 i = 0; i < sizeA; ++i) {
+      for (int32 k = 0; k < kBlock; ++k) sums[k] += rows[k][i] * vecA[i];
+    }
+    std::copy_n(sums, kBlock, productsA + row);
+  }
+  for (; row < rowsA; ++row) productsA[row] = ebs_dotProduct(rowAtA(row), vecA, sizeA);
+}
+
 class ets_ComplexVec : public ebs_ComplexArr {
   ebs_CLASS(ets_ComplexVec);
   using ebs_ComplexArr::ebs_ComplexArr;

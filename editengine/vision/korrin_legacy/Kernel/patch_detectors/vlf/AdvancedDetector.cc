@@ -65,8 +65,8 @@ void vlf_AdvancedDetector::init() const {
 
 void vlf_AdvancedDetector::look(Scan& scanA, int32 xA, int32 yA) const {
   if (preChannelsE.size() == 0) {
-    mainChannelsE.evaluateAll(scanA.window(xA, yA), scanA.hits);
-  } else if (preChannelsE.prescreen(scanA.window(xA, yA), minVarianceE) > 0) {
+    mainChannelsE.evaluateAll(scanA.picture.window(xA, yA), scanA.hits);
+  } else if (preChannelsE.prescreen(scanA.picture.window(xA, yA), minVarianceE) > 0) {
     mainChannelsE.selectByPose(preChannelsE);
     scanA.forWindowsAround(xA, yA,
                            [&](const vlf_Patch& window) { mainChannelsE.evaluateSelected(window, scanA.hits); });
@@ -108,11 +108,11 @@ bool vlf_AdvancedDetector::clearExclusions() {
   return true;
 }
 
-bool vlf_AdvancedDetector::graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA,
-                                 float* confA) const {
-  graph(infoA, graphA);
-  const float confidence =
-      localDetectorE ? localDetectorE.object<vde_LocalDetector>().process(imageA, graphA, graphA) : infoA.actE;
-  if (confA) *confA = confidence;
+bool vlf_AdvancedDetector::landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
+                                     float& confA) const {
+  vlf_ScanDetector::landmarks(infoA, imageA, graphA, confA);
+  if (imageA && localDetectorE) {
+    confA = localDetectorE.object<vde_LocalDetector>().process(*imageA, graphA, graphA);
+  }
   return true;
 }

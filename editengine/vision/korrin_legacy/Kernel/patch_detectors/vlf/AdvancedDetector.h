@@ -19,11 +19,10 @@ class vlf_AdvancedDetector : public vlf_ScanDetector {
   bool addExclusion(const ets_IntRect& rectA) override;
   bool clearExclusions() override;
 
-  using vlf_ScanDetector::graph;
-  // With a local detector, that refines the graph and gives its confidence.
-  bool graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA, float* confA) const override;
-
  protected:
+  // With an image and a local detector, that refines the graph and gives its confidence.
+  bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
+                 float& confA) const override;
   void look(Scan& scanA, int32 xA, int32 yA) const override;
   const vlf_Feature& channel(int32 indexA) const override { return mainChannelsE.channel(indexA); }
 

@@ -162,7 +162,7 @@ void vlf_ChannelDetector::look(Scan& scanA, int32 xA, int32 yA) const {
       if (channelsE->isSelected[i]) scanA.hits.evaluate(channel(i), window, i);
     }
   };
-  const vlf_Patch& window = scanA.window(xA, yA);
+  const vlf_Patch& window = scanA.picture.window(xA, yA);
   if (channelsE->prescan.empty()) return evaluate(window);
 
   const float variance = window.variance(invAreaE);

@@ -4,6 +4,7 @@
 
 #include "foundation/ebs/ObjectTest.h"
 #include "patch_detectors/vlf/Library.h"
+#include "patch_detectors/vlf/Picture.h"
 #include "patch_detectors/vlf/Pyramid.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 
@@ -84,15 +85,12 @@ TEST(vlf_CompactRectFeature, StopsAtTheStagesOfThePublishedCascade) {
   vlf_Pyramid pyramid(eim_ByteImage(photo), photo.rect());
   int32 windows = 0, same = 0, accepted = 0, acceptedByBoth = 0, expected = 0;
   for (float scale = 3; scale < 512 / 21; scale *= 1.1f) {
-    eim_ByteImage picture;
-    eim_IntImage sums, squareSums;
-    pyramid.reduce(scale, picture);
-    vlf_integralImages(picture, sums, squareSums);
-    vlf_Patch window;
-    window.setImages({20, 20}, picture, sums);
-    for (int32 y = 0; y + 20 <= picture.height(); ++y) {
-      for (int32 x = 0; x + 20 <= picture.width(); ++x) {
-        window.setPosition(x, y, picture, sums, squareSums);
+    vlf_Picture picture;
+    pyramid.reduce(scale, picture.pixelsE);
+    picture.prepare({20, 20});
+    for (int32 y = 0; y + 20 <= picture.pixelsE.height(); ++y) {
+      for (int32 x = 0; x + 20 <= picture.pixelsE.width(); ++x) {
+        const vlf_Patch& window = picture.window(x, y);
         vlf_Opinion opinion;
         const bool accepts = feature.evaluate(window, opinion) == vlf_Opinion::PASSED;
         const int32 stages = published.passedStages(window);

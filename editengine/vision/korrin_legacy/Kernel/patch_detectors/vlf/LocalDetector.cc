@@ -5,6 +5,8 @@
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "mathematics/egp/SpatialMap.h"
+#include "patch_detectors/vlf/Picture.h"
+#include "patch_detectors/vlf/Pyramid.h"
 #include "tracking/vde/Pose.h"
 
 namespace {
@@ -114,14 +116,13 @@ const vlf_Specs& vlf_LocalDetector::specs() const {
 
 // The face as the nodes are searched in it, and what was found.
 struct vlf_LocalDetector::Scan {
-  eim_ByteImage picture;
-  eim_IntImage sums, squareSums;
+  vlf_Picture picture;
   ege_Cluster2D predicted, detected;
   ebs_FloatArr confidences;
   std::vector<bool> found;
 };
 
-float vlf_LocalDetector::process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
+float vlf_LocalDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                                  egp_SpatialGraph& outGraphA) const {
   if (strideE < 1 || scanWidthE < 0 || scanHeightE < 0) {
     throw ert_Error("%s:\ninvalid stride (%i) or scan size (%i x %i)", kProcess, strideE, scanWidthE, scanHeightE);
@@ -148,9 +149,9 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA, const egp_SpatialG
   graph.translate(-reach.vecMin);
   toPicture.vecE -= reach.vecMin;
   if (!(reach.area() <= vlf_MAX_PIXELS)) throw ert_Error("%s:\ninput graph is out of shape", kProcess);
-  eim_filterWarp(scan.picture, imageA, toPicture, ebs_toInt32(reach.width()), ebs_toInt32(reach.height()),
-                 warpScaleThrE, interpolatedWarpingE);
-  vlf_integralImages(scan.picture, scan.sums, scan.squareSums);
+  eim_filterWarp(scan.picture.pixelsE, byteImage(imageA), toPicture, ebs_toInt32(reach.width()),
+                 ebs_toInt32(reach.height()), warpScaleThrE, interpolatedWarpingE);
+  scan.picture.prepare(patchSizeE);
 
   const int32 nodes = scanNodesE.size();
   scan.detected = scan.predicted;
@@ -188,15 +189,12 @@ void vlf_LocalDetector::scanNode(Scan& scanA, int32 nodeA) const {
   if (feature.patchWidth() != width || feature.patchHeight() != height) {
     throw ert_Error("%s:\nfeature of node '%s' has the wrong patch size", kProcess, tagsE[nodeA].c_str());
   }
-  vlf_Patch patch;
-  patch.setImages(patchSizeE, scanA.picture, scanA.sums);
   float weights = 0;
   ets_Float2DVec positions;
   vlf_Opinion opinion;
   const auto look = [&](int32 x, int32 y) {
-    patch.setPosition(x, y, scanA.picture, scanA.sums, scanA.squareSums);
     opinion.reset();
-    feature.evaluate(patch, opinion);
+    feature.evaluate(scanA.picture.window(x, y), opinion);
     float weight = opinion.confidenceE;
     if (opinion.statusE == vlf_Opinion::REJECTED) {
       const int32 missing = feature.activeStages() - static_cast<int32>(opinion.stageE);
@@ -211,8 +209,8 @@ void vlf_LocalDetector::scanNode(Scan& scanA, int32 nodeA) const {
   const ets_Float2DVec& center = scanA.predicted[nodeA];
   const int32 left = ebs_toInt32(std::rint(center.x - (width + scanWidthE) * 0.5f));
   const int32 top = ebs_toInt32(std::rint(center.y - (height + scanHeightE) * 0.5f));
-  const int32 right = std::min(left + scanWidthE, scanA.picture.width() - width - half);
-  const int32 bottom = std::min(top + scanHeightE, scanA.picture.height() - height - half);
+  const int32 right = std::min(left + scanWidthE, scanA.picture.pixelsE.width() - width - half);
+  const int32 bottom = std::min(top + scanHeightE, scanA.picture.pixelsE.height() - height - half);
   for (int32 y = std::max(top, 0) + half; y <= bottom; y += strideE) {
     for (int32 x = std::max(left, 0) + half; x <= right; x += strideE) {
       look(x, y);

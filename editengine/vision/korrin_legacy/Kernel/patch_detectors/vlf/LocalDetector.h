@@ -3,7 +3,6 @@
 #include "foundation/ebs/ObjectCollection.h"
 #include "foundation/ert/Scratch.h"
 #include "patch_detectors/vlf/Feature.h"
-#include "patch_detectors/vlf/Pyramid.h"
 #include "tracking/vde/LocalDetector.h"
 
 // Finds the landmarks of a face near the places where a graph has them. Each scan node has a cascade, which looks
@@ -19,10 +18,8 @@ class vlf_LocalDetector : public vde_LocalDetector {
   void fields(ebs_Fields& fieldsA) override;
 
   ets_Float2DVec refPose() const override { return {specs().tiltE, specs().panE}; }
-  using vde_LocalDetector::process;
   // Returns the confidence, from 0 to 1. inGraphA and outGraphA may be the same.
-  float process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
-                egp_SpatialGraph& outGraphA) const override;
+  float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
 
   // The cascade of the scan node with this tag; throws when there is none.
   const vlf_Feature& feature(const ebs_String& tagA) const;

@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "patch_detectors/vlf/Patch.h"
-
 namespace {
 
 // Where pixels of the reduced picture lie between those of the picture, in 1/65536 of a pixel.
@@ -129,29 +127,4 @@ void vlf_Pyramid::reduce(float scaleA, eim_ByteImage& resultA, const vlf_Border&
   if (!isSoft && (borderA.widthE > 0 || borderA.heightE > 0)) resultA.fill(128);
   resample(imageE, steps, width, height, borderA, resultA);
   if (isSoft) fadeBorder(borderA, resultA);
-}
-
-void vlf_IntegralBand::reset(const eim_ByteImage& imageA, int32 rowsA) {
-  imagePtrE = &imageA;
-  firstRowE = 0;
-  const int32 rows = std::min(rowsA, imageA.height());
-  for (eim_IntImage* sums : {&sumsE, &squareSumsE}) {
-    sums->size(imageA.width() + 1, rows + 1);
-    std::fill_n(sums->data(), sums->width(), 0);
-  }
-  for (int32 row = 0; row < rows; ++row) fill(row);
-}
-
-void vlf_IntegralBand::fill(int32 rowA) {
-  const uint8* const pixels = imagePtrE->row(firstRowE + rowA);
-  vlf_integralRow(pixels, imagePtrE->width(), sumsE.row(rowA), sumsE.row(rowA + 1));
-  vlf_squareIntegralRow(pixels, imagePtrE->width(), squareSumsE.row(rowA), squareSumsE.row(rowA + 1));
-}
-
-void vlf_IntegralBand::show(int32 firstRowA, int32 rowsA) {
-  if (firstRowA + rowsA <= firstRowE + rows()) return;
-  const int32 shift = std::min(firstRowA - firstRowE, imagePtrE->height() - rows() - firstRowE);
-  for (eim_IntImage* sums : {&sumsE, &squareSumsE}) std::copy(sums->row(shift), sums->end(), sums->begin());
-  firstRowE += shift;
-  for (int32 row = rows() - shift; row < rows(); ++row) fill(row);
 }

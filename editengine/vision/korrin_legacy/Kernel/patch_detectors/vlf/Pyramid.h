@@ -1,7 +1,6 @@
 #pragma once
 
 #include "images/eim/ByteImage.h"
-#include "images/eim/FloatImage.h"
 
 // The largest picture that a detector makes for itself out of an image or a part of one.
 constexpr int32 vlf_MAX_PIXELS = 1 << 26;
@@ -31,27 +30,4 @@ class vlf_Pyramid {
 
   eim_ByteImage imageE;
   int32 levelE = 0;  // how often it was halved; below 0 doubled
-};
-
-// The integral images of a picture, or of a band of its rows that moves down, to save memory.
-class vlf_IntegralBand {
- public:
-  // Begins with the first rows of a picture, which must exist for as long as the band moves.
-  void reset(const eim_ByteImage& imageA, int32 rowsA);
-  // Moves the band until it contains the given rows. It must have room for them and not leave out any row.
-  void show(int32 firstRowA, int32 rowsA);
-
-  const eim_IntImage& sums() const { return sumsE; }
-  const eim_IntImage& squareSums() const { return squareSumsE; }
-  int32 firstRow() const { return firstRowE; }
-
- private:
-  int32 rows() const { return sumsE.height() - 1; }
-  // Makes the elements below those of the given row and the ones above it.
-  void fill(int32 rowA);
-
-  const eim_ByteImage* imagePtrE = nullptr;
-  eim_IntImage sumsE;
-  eim_IntImage squareSumsE;
-  int32 firstRowE = 0;
 };

@@ -2,9 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "images/eim/TestImages.h"
-#include "patch_detectors/vlf/Patch.h"
-
 TEST(vlf_Pyramid, KeepsASlopeAtEveryScale) {
   eim_ByteImage image(120, 90);
   for (int32 y = 0; y < 90; ++y) {
@@ -44,23 +41,5 @@ TEST(vlf_Pyramid, SurroundsThePictureWithABorder) {
       EXPECT_EQ(reduced.row(21 + i)[15], border[i]);
     }
     EXPECT_EQ(reduced.row(2)[3], 28);
-  }
-}
-
-TEST(vlf_IntegralBand, SlidesOverTheWholeImages) {
-  const auto image = eim_testNoise<eim_ByteImage>(40, 60);
-  eim_IntImage sums, squareSums;
-  vlf_integralImages(image, sums, squareSums);
-  vlf_IntegralBand band;
-  band.reset(image, 13);
-  for (int32 y = 0; y + 10 <= 60; y += 3) {
-    band.show(y, 10);
-    const int32 row = y - band.firstRow();
-    ASSERT_LE(row + 10, band.sums().height() - 1);
-    for (int32 height = 1; height <= 10; ++height) {
-      EXPECT_EQ(vlf_rectSum(band.sums().row(row) + 5, 30, height, 41), vlf_rectSum(sums.row(y) + 5, 30, height, 41));
-      EXPECT_EQ(vlf_rectSum(band.squareSums().row(row), 40, height, 41),
-                vlf_rectSum(squareSums.row(y), 40, height, 41));
-    }
   }
 }

@@ -33,11 +33,11 @@ void vlf_ScanDetector::checkSearch() const {
   }
 }
 
-int32 vlf_ScanDetector::process(const eim_ByteImage& imageA, const ets_IntRect& regionA,
-                                vde_DetInfoArr& infoArrA) const {
+int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
+  const eim_ByteImage& image = byteImage(imageA);
   if (!searchE->isReady) init();
-  ets_IntRect region = regionA & imageA.rect();
-  if (region.isEmpty()) region = imageA.rect();
+  ets_IntRect region = regionA & image.rect();
+  if (region.isEmpty()) region = image.rect();
 
   // How far the image can be reduced until the window fills it.
   const float widthLeft =
@@ -47,13 +47,13 @@ int32 vlf_ScanDetector::process(const eim_ByteImage& imageA, const ets_IntRect& 
   float maxScale = std::min(region.width() / widthLeft, region.height() / heightLeft);
   if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
 
-  vlf_Pyramid pyramid(imageA, region);
+  vlf_Pyramid pyramid(image, region);
   pyramid.enlargeFor(searchE->minScale);
   Scan scan;
   scan.halfStep = searchE->scanStep / 2;
   float scale = searchE->minScale;
   do {
-    pyramid.reduce(scale, scan.picture, borderE);
+    pyramid.reduce(scale, scan.picture.pixelsE, borderE);
     scan.hits.setPicture(pictureCorner(region, scale), scale);
     scanPicture(scan, excludedPositions(region, scale));
     scale *= scaleStepE;
@@ -61,7 +61,7 @@ int32 vlf_ScanDetector::process(const eim_ByteImage& imageA, const ets_IntRect& 
 
   infoArrA = groupingE.detections(scan.hits.hits(), searchE->minHits);
   for (vde_DetInfo& info : infoArrA) {
-    if (rollRefinementE) info.rollE = refinedRoll(info, imageA);
+    if (rollRefinementE) info.rollE = refinedRoll(info, image);
     info.actE = static_cast<float>(std::tanh(0.00005 * info.actE));
     if (panMapE) info.panE = panMapE.object<vlf_AngleMap>().map(info.panE);
     if (tiltMapE) info.tiltE = tiltMapE.object<vlf_AngleMap>().map(info.tiltE);
@@ -91,14 +91,13 @@ std::vector<ets_IntRect> vlf_ScanDetector::excludedPositions(const ets_IntRect& 
 }
 
 void vlf_ScanDetector::scanPicture(Scan& scanA, const std::vector<ets_IntRect>& excludedA) const {
-  const eim_ByteImage& picture = scanA.picture;
-  if (picture.width() <= width() || picture.height() <= height()) return;
-  scanA.sums.reset(picture, sectionHeightE > 0 ? sectionHeightE : picture.height());
-  scanA.patch.setImages(groupingE.patchSizeE, picture, scanA.sums.sums());
+  const eim_ByteImage& pixels = scanA.picture.pixelsE;
+  if (pixels.width() <= width() || pixels.height() <= height()) return;
+  scanA.picture.prepare(groupingE.patchSizeE, sectionHeightE > 0 ? sectionHeightE : pixels.height());
   const int32 half = scanA.halfStep;
-  const int32 lastX = picture.width() - width() - half, lastY = picture.height() - height() - half;
+  const int32 lastX = pixels.width() - width() - half, lastY = pixels.height() - height() - half;
   for (int32 y = half; y <= lastY; y += searchE->scanStep) {
-    scanA.sums.show(y - half, height() + 2 * half);
+    scanA.picture.show(y - half, height() + 2 * half);
     for (int32 x = half; x <= lastX; x += searchE->scanStep) {
       const auto contains = [x, y](const ets_IntRect& rect) { return rect.inside(x, y); };
       if (std::none_of(excludedA.begin(), excludedA.end(), contains)) look(scanA, x, y);
@@ -114,17 +113,15 @@ float vlf_ScanDetector::refinedRoll(const vde_DetInfo& infoA, const eim_ByteImag
   const float scale = infoA.ulsE.z, step = 0.4f * feature.specs().rollDevE;
   float bestRoll = infoA.rollE;
   double bestScore = -1;
-  eim_ByteImage cutting;
-  eim_IntImage sums, squareSums;
+  vlf_Picture cutting;
   for (int32 k = -2; k <= 2; ++k) {
     ets_Float2DAlt toImage;
     toImage.rotation(k * step * std::numbers::pi_v<float> / 180, center);
     toImage = ets_Float2DAlt(ets_Float2DMat(scale, 0, 0, scale), corner) * toImage;
-    eim_filterWarp(cutting, imageA, toImage.inverse(), width(), height(), 2.0f, true);
-    vlf_Patch patch;
-    patch.setImage(cutting, sums, squareSums);
+    eim_filterWarp(cutting.pixelsE, imageA, toImage.inverse(), width(), height(), 2.0f, true);
+    cutting.prepare(groupingE.patchSizeE);
     vlf_Opinion opinion;
-    feature.evaluate(patch, opinion);
+    feature.evaluate(cutting.window(0, 0), opinion);
     if (opinion.score() > bestScore) {
       bestScore = opinion.score();
       bestRoll = vlf_wrapAngle(infoA.rollE + k * step);
@@ -133,7 +130,7 @@ float vlf_ScanDetector::refinedRoll(const vde_DetInfo& infoA, const eim_ByteImag
   return bestRoll;
 }
 
-bool vlf_ScanDetector::graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
+bool vlf_ScanDetector::landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const {
   const ets_Float3DMat pose = vde_poseMat({infoA.tiltE, infoA.panE, infoA.rollE}, vde_ROLL_PAN_TILT);
   graphA = refGraph();
   graphA.transform(pose, ets_Float3DVec(width() * 0.5f, height() * 0.5f, 0));

@@ -3,6 +3,7 @@
 #include "foundation/ebs/ObjectRef.h"
 #include "foundation/ert/Scratch.h"
 #include "patch_detectors/vlf/HitList.h"
+#include "patch_detectors/vlf/Picture.h"
 #include "patch_detectors/vlf/Pyramid.h"
 #include "tracking/vde/Detector.h"
 
@@ -19,12 +20,7 @@ class vlf_ScanDetector : public vde_Detector {
   using vde_Detector::refGraph;
   const egp_SpatialGraph& refGraph() const override { return refGraphE.object<egp_SpatialGraph>(); }
 
-  using vde_Detector::process;
-  int32 process(const eim_ByteImage& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override;
-
-  // The reference graph, turned, scaled and moved as the detection says.
-  using vde_Detector::graph;
-  bool graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const override;
+  int32 process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override;
 
  protected:
   struct Search {
@@ -35,29 +31,24 @@ class vlf_ScanDetector : public vde_Detector {
     int32 minHits = 1;
   };
 
-  // The picture at one scale, and the window on it.
-  class Scan {
-   public:
-    // The window at a position. Positions may be up to half a scan step away from the grid.
-    const vlf_Patch& window(int32 xA, int32 yA) {
-      patch.setPosition(xA, yA, picture, sums.sums(), sums.squareSums(), sums.firstRow());
-      return patch;
-    }
+  // The picture at one scale. Windows on it may be up to half a scan step away from the grid.
+  struct Scan {
     // Calls the function with each window up to half a scan step away from the position.
     template <class Function>
     void forWindowsAround(int32 xA, int32 yA, Function functionA) {
       for (int32 y = yA - halfStep; y <= yA + halfStep; ++y) {
-        for (int32 x = xA - halfStep; x <= xA + halfStep; ++x) functionA(window(x, y));
+        for (int32 x = xA - halfStep; x <= xA + halfStep; ++x) functionA(picture.window(x, y));
       }
     }
 
-    eim_ByteImage picture;
-    vlf_IntegralBand sums;
-    vlf_Patch patch;
+    vlf_Picture picture;
     int32 halfStep = 0;
     vlf_HitList hits;
   };
 
+  // The reference graph, turned, scaled and moved as the detection says.
+  bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
+                 float& confA) const override;
   // Evaluates the cascades at a position of the grid, and around it when only some are tried on the grid itself.
   virtual void look(Scan& scanA, int32 xA, int32 yA) const = 0;
   // The cascade that a hit's gdx names.

@@ -59,9 +59,10 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
 
   Sums sums;
   vlf_Pyramid pyramid(image, image.rect());
+  vlf_Picture picture;
   for (float scale = minScaleE; scale < maxScaleE; scale *= scaleStepE) {
-    pyramid.reduce(scale, image);
-    scan(image, scale, sums);
+    pyramid.reduce(scale, picture.pixelsE);
+    scan(picture, scale, sums);
   }
   const double part = sums.weight > 0 ? 1 / sums.weight : 1;
   const double scale = std::exp(sums.logScale * part);
@@ -77,22 +78,19 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
   return confMap ? confMap->map(confidence) : confidence;
 }
 
-void vlf_SingleLocalDetector::scan(const eim_ByteImage& pictureA, float scaleA, Sums& sumsA) const {
+void vlf_SingleLocalDetector::scan(vlf_Picture& pictureA, float scaleA, Sums& sumsA) const {
   const vlf_Feature& feature = *vlf_featurePtr(featureE);
   const vlf_PatchSize size(feature.patchWidth(), feature.patchHeight());
   const int32 stages = feature.activeStages(), half = strideE / 2;
-  const int32 lastX = pictureA.width() - size.widthE - half, lastY = pictureA.height() - size.heightE - half;
-  eim_IntImage sums, squareSums;
-  vlf_integralImages(pictureA, sums, squareSums);
-  vlf_Patch patch;
-  patch.setImages(size, pictureA, sums);
+  const int32 lastX = pictureA.pixelsE.width() - size.widthE - half,
+              lastY = pictureA.pixelsE.height() - size.heightE - half;
+  pictureA.prepare(size);
   double scaleWeight = 0;
   // Returns how many stages the window missed.
   const auto look = [&](int32 x, int32 y) {
-    patch.setPosition(x, y, pictureA, sums, squareSums);
     vlf_Opinion opinion;
     opinion.reset();
-    feature.evaluate(patch, opinion);
+    feature.evaluate(pictureA.window(x, y), opinion);
     const int32 missing = stages - static_cast<int32>(opinion.stageE);
     const double weight = opinion.confidenceE * std::pow(double(stageBaseE), std::max(missing, 0));
     scaleWeight += weight;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "patch_detectors/vlf/Feature.h"
+#include "patch_detectors/vlf/Picture.h"
 #include "tracking/vde/LocalDetector.h"
 
 // Places the landmarks of a whole object, such as an eye, with one cascade: a normalised image of the object's
@@ -11,12 +12,11 @@ class vlf_SingleLocalDetector : public vde_LocalDetector {
 
   void fields(ebs_Fields& fieldsA) override;
 
-  using vde_LocalDetector::process;
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
 
  private:
   struct Sums;
-  void scan(const eim_ByteImage& pictureA, float scaleA, Sums& sumsA) const;
+  void scan(vlf_Picture& pictureA, float scaleA, Sums& sumsA) const;
 
   ebs_ObjectRef imageTrafoE;  // a vde_ImageTrafo
   ebs_ObjectRef featureE;     // a vlf_Feature

@@ -8,7 +8,6 @@ class vlf_TwoPointPoseEstimator : public vde_PoseEstimator {
   ebs_CLASS(vlf_TwoPointPoseEstimator);
 
   void fields(ebs_Fields& fieldsA) override;
-  using vde_PoseEstimator::process;
   // Throws without the models or their points.
   void process(const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const override;
 

@@ -5,8 +5,8 @@
 #include "tracking/epi/DataChannel.h"
 #include "tracking/epi/GeneralModule.h"
 #include "tracking/epi/Library.h"
-#include "tracking/epi/ScriptModule.h"
 #include "tracking/epi/StatusCnv.h"
+#include "tracking/epi/TestModule.h"
 
 namespace {
 
@@ -40,14 +40,14 @@ TEST(Libraries, CreateAllTheirClasses) {
 
 TEST(ModuleList, HandsOutEveryResult) {
   epi_initLib();
-  const auto halver = epi_ScriptModule::processor([](epi_CommonDCR& carrier) {
+  const auto halver = epi_TestModule::processor([](epi_CommonDCR& carrier) {
     const float confidence = carrier.confidence();
     carrier.setConfidence(confidence / 2);
     if (confidence == 1 || confidence == 0.5) carrier.setApproved(false);
   });
-  const auto last = epi_ScriptModule::processor([](epi_CommonDCR&) {});
+  const auto last = epi_TestModule::processor([](epi_CommonDCR&) {});
   const auto inner = ert_make<epi_ModuleList>();
-  inner->insert(0, epi_ScriptModule::finder({1, 0.75, 0.5, 0.25}));
+  inner->insert(0, epi_TestModule::finder({1, 0.75, 0.5, 0.25}));
   inner->insert(1, halver);
   epi_ModuleList list;
   list.insert(0, inner);
@@ -63,7 +63,7 @@ TEST(ModuleList, HandsOutEveryResult) {
 
   // Nothing found, but the carrier tells so.
   epi_ModuleList none;
-  none.insert(0, epi_ScriptModule::finder({0}));
+  none.insert(0, epi_TestModule::finder({0}));
   none.insert(1, last);
   const epi_CommonDCR result = none.in(image()).out();
   EXPECT_FALSE(result.approved());
@@ -100,18 +100,18 @@ TEST(ModuleList, SelectsTheBestMember) {
   // The winner has more results; losers leave nothing behind; without a confidence nobody wins.
   epi_ModuleList list;
   list.modeE = epi_SELECT_HIGHEST_CONFIDENCE;
-  list.insert(0, epi_ScriptModule::finder({0.5, 0.4}));
-  list.insert(1, epi_ScriptModule::finder({0.9, 0.8}));
+  list.insert(0, epi_TestModule::finder({0.5, 0.4}));
+  list.insert(1, epi_TestModule::finder({0.9, 0.8}));
   EXPECT_THAT(resultsOf(list, image()), ElementsAre(0.9f, 0.8f));
   EXPECT_EQ(list.in(image()).out().boundingBox().width(), 0.9f);
   epi_ModuleList silent;
   silent.modeE = epi_SELECT_HIGHEST_CONFIDENCE;
-  silent.insert(0, epi_ScriptModule::finder({0.5}));
-  silent.insert(1, epi_ScriptModule::processor([](epi_CommonDCR&) {}));
+  silent.insert(0, epi_TestModule::finder({0.5}));
+  silent.insert(1, epi_TestModule::processor([](epi_CommonDCR&) {}));
   EXPECT_THAT(ert_messageOf([&] { silent.in(image()); }), HasSubstr("no image info or confidence"));
   epi_ModuleList undecided;
   undecided.modeE = epi_SELECT_HIGHEST_CONFIDENCE;
-  undecided.insert(0, epi_ScriptModule::finder({NAN}));
+  undecided.insert(0, epi_TestModule::finder({NAN}));
   const epi_CommonDCR result = undecided.in(image()).out();
   EXPECT_FALSE(result.approved());
   EXPECT_TRUE(result.contains(epi_MAIN_BYTE_IMAGE));
@@ -119,7 +119,7 @@ TEST(ModuleList, SelectsTheBestMember) {
 
 TEST(ModuleList, PassesCommandsToTheOneThatKnowsThem) {
   epi_initLib();
-  const auto detector = epi_ScriptModule::finder({1}), other = epi_ScriptModule::finder({1});
+  const auto detector = epi_TestModule::finder({1}), other = epi_TestModule::finder({1});
   detector->knownCommandE = "set range";
   const auto inner = ert_make<epi_ModuleList>();
   inner->insert(0, detector);
@@ -141,7 +141,7 @@ TEST(ModuleList, PassesCommandsToTheOneThatKnowsThem) {
 TEST(ModuleList, GivesMembersSharedObjectsAndNamesThemInErrors) {
   epi_initLib();
   const auto inner = ert_make<epi_ModuleList>();
-  const auto member = epi_ScriptModule::processor([](epi_CommonDCR&) { throw ert_Error("100%%s sure"); });
+  const auto member = epi_TestModule::processor([](epi_CommonDCR&) { throw ert_Error("100%%s sure"); });
   inner->insert(0, member);
   epi_ModuleList outer;
   outer.insert(0, inner);

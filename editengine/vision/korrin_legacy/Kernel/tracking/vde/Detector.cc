@@ -11,20 +11,23 @@ void vde_Detector::createHeatMap(const eim_Image&, eim_Image&) const {
                   classId().name());
 }
 
-int32 vde_Detector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
-  if (const auto* const image = dynamic_cast<const eim_ByteImage*>(&imageA)) return process(*image, regionA, infoArrA);
+const eim_ByteImage& vde_Detector::byteImage(const eim_Image& imageA) const {
+  if (const auto* const image = dynamic_cast<const eim_ByteImage*>(&imageA)) return *image;
   throw ert_Error(
       "%s:\n%s is not handled in %s",
       "int32 process( const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA ) const",
       imageA.classId().name(), classId().name());
 }
 
-int32 vde_Detector::process(const eim_ByteImage& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
-  return process(static_cast<const eim_Image&>(imageA), regionA, infoArrA);
+bool vde_Detector::graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
+  float confidence = infoA.actE;
+  return landmarks(infoA, nullptr, graphA, confidence);
 }
 
-bool vde_Detector::graph(const vde_DetInfo& infoA, const eim_Image&, egp_SpatialGraph& graphA, float* confA) const {
-  if (!graph(infoA, graphA)) return false;
-  if (confA) *confA = infoA.actE;
+bool vde_Detector::graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA,
+                         float* confA) const {
+  float confidence = infoA.actE;
+  if (!landmarks(infoA, &imageA, graphA, confidence)) return false;
+  if (confA) *confA = confidence;
   return true;
 }

@@ -6,9 +6,8 @@
 
 // Finds faces or other objects in an image. Models choose the detector by its class; a vde_DetectorModule drives it.
 //
-// A detector overrides width and height, changeRange, the graph of a detection, and one form of process: the one for
-// byte images, or the one for any image when it works on colours. (Without either, they would call each other for
-// ever.) The changes that it cannot make return false.
+// A detector overrides width and height, process, changeRange and landmarks. The changes that it cannot make return
+// false.
 //
 // process may use mutable buffers of the detector: one caller at a time. Several detectors run on several threads at
 // once, so they share nothing that changes.
@@ -28,9 +27,7 @@ class vde_Detector : public ebs_Object {
 
   // Makes infoArrA the detections in a region of the image, in any order, and returns their number. An empty region
   // stands for the whole image. There is always one: when nothing is found, one of negative activity.
-  virtual int32 process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const;
-  virtual int32 process(const eim_ByteImage& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const;
-  int32 process(const eim_ByteImage& imageA, vde_DetInfoArr& infoArrA) const { return process(imageA, {}, infoArrA); }
+  virtual int32 process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const = 0;
 
   // Makes an image of how much each place looks like the object.
   virtual void createHeatMap(const eim_Image& inImageA, eim_Image& outImageA) const;
@@ -51,9 +48,9 @@ class vde_Detector : public ebs_Object {
   virtual bool clearExclusions() { return false; }
 
   // The landmarks of a detection in the image; false when there are none. The second form may look at the image, and
-  // gives their confidence: by default the detection's activity.
-  virtual bool graph(const vde_DetInfo&, egp_SpatialGraph&) const { return false; }
-  virtual bool graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA, float* confA) const;
+  // gives their confidence.
+  bool graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const;
+  bool graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA, float* confA) const;
   // The class of graph to pass to these.
   virtual const ebs_ClassId& graphClassId() const { return egp_SpatialGraph::staticClassId(); }
 
@@ -62,5 +59,9 @@ class vde_Detector : public ebs_Object {
   virtual void detachSharedData(ebs_Object&) {}
 
  protected:
+  // The image, for detectors that work on byte images only: throws for others.
+  const eim_ByteImage& byteImage(const eim_Image& imageA) const;
+  // What both forms of graph come to. The image may be null; the confidence comes as the detection's activity.
+  virtual bool landmarks(const vde_DetInfo&, const eim_Image*, egp_SpatialGraph&, float&) const { return false; }
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };

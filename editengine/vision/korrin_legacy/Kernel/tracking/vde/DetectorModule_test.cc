@@ -5,9 +5,9 @@
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/SegmLCByteImage.h"
 #include "tracking/epi/ModuleList.h"
-#include "tracking/epi/ScriptModule.h"
-#include "tracking/vde/CorrelationDetector.h"
+#include "tracking/epi/TestModule.h"
 #include "tracking/vde/Library.h"
+#include "tracking/vde/TestDetector.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ eim_ByteImage photo(const eim_ByteImage& patchA) {
 
 ert_TmplPtr<vde_DetectorModule> patchFinder(const eim_ByteImage& patchA) {
   const auto module = ert_make<vde_DetectorModule>();
-  module->detectorE.share(ert_make<vde_CorrelationDetector>(patchA));
+  module->detectorE.share(ert_make<vde_TestDetector>(patchA));
   return module;
 }
 
@@ -78,7 +78,7 @@ TEST(DetectorModule, HandsOutWhatTheDetectorFinds) {
   // Also from within a list, with a converter behind it.
   epi_ModuleList list;
   list.insert(0, patchFinder(patch));
-  list.insert(1, epi_ScriptModule::processor([](epi_CommonDCR& carrier) { carrier.set<ebs_IntObj>(epi_USER1); }));
+  list.insert(1, epi_TestModule::processor([](epi_CommonDCR& carrier) { carrier.set<ebs_IntObj>(epi_USER1); }));
   const std::vector<epi_CommonDCR> results = resultsOf(list, image);
   expectAllPlaces(results, patch);
   EXPECT_TRUE(results[4].contains(epi_USER1));
@@ -115,7 +115,6 @@ class AskedDetector : public vde_Detector {
  public:
   int32 width() const override { return 1; }
   int32 height() const override { return 1; }
-  using vde_Detector::process;
   int32 process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override {
     note(imageA.classId().name(), regionA.vecMin.x, regionA.vecMax.y);
     infoArrA.size(0);

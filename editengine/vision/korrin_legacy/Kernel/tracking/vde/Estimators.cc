@@ -2,26 +2,9 @@
 
 #include "foundation/ebs/Fields.h"
 
-void vde_SurfaceEstimator::process(const egp_SpatialGraph&, egp_SpatialGraph&) const {
-  throw ert_Error("%s:\nFunction is not implemented in %s",
-                  "void vde_SurfaceEstimator::process( const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA ) "
-                  "const",
-                  classId().name());
-}
-
-void vde_SurfaceEstimator::process(const eim_Image&, const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA) const {
-  process(graphA, surfaceA);
-}
-
 egp_SpatialGraph vde_SurfaceEstimator::surface(const egp_SpatialGraph& graphA) const {
   egp_SpatialGraph surface;
   process(graphA, surface);
-  return surface;
-}
-
-egp_SpatialGraph vde_SurfaceEstimator::surface(const eim_Image& imageA, const egp_SpatialGraph& graphA) const {
-  egp_SpatialGraph surface;
-  process(imageA, graphA, surface);
   return surface;
 }
 

@@ -16,15 +16,13 @@ class vde_LightEstimator : public ebs_Object {
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
 
-// The surface of a face, as a denser graph. Derived classes override one form of process.
+// The surface of a face, as a denser graph.
 class vde_SurfaceEstimator : public ebs_Object {
   ebs_ABSTRACT_CLASS(vde_SurfaceEstimator);
 
-  virtual void process(const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA) const;
-  virtual void process(const eim_Image& imageA, const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA) const;
-
+  // Both graphs may be the same.
+  virtual void process(const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA) const = 0;
   egp_SpatialGraph surface(const egp_SpatialGraph& graphA) const;
-  egp_SpatialGraph surface(const eim_Image& imageA, const egp_SpatialGraph& graphA) const;
 
  protected:
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
@@ -35,7 +33,6 @@ class vde_StdSurfaceEstimator : public vde_SurfaceEstimator {
   ebs_CLASS(vde_StdSurfaceEstimator);
 
   void fields(ebs_Fields& fieldsA) override;
-  using vde_SurfaceEstimator::process;
   void process(const egp_SpatialGraph& graphA, egp_SpatialGraph& surfaceA) const override;
 
   ebs_ObjectRef graphE;  // an egp_SpatialGraph: the surface of a face seen from the front

@@ -74,7 +74,7 @@ TEST(Graphs, GiveSurfacesTheirPose) {
   vde_StdSurfaceEstimator estimator;
   EXPECT_THAT(ert_messageOf([&] { estimator.surface(face); }), HasSubstr("graphE not defined"));
   estimator.graphE = row({5}, 1);
-  const egp_SpatialGraph surface = estimator.surface(eim_ByteImage(), face);
+  const egp_SpatialGraph surface = estimator.surface(face);
   EXPECT_NEAR(surface.node(0).posE.y, 5, 1e-5);
   EXPECT_EQ(surface.principalMatE, face.principalMatE);
 }

@@ -36,7 +36,7 @@ void vde_LandmarkerModule::inProcess() const {
   if (graphOperatorE) graphOperatorE.object<egp_GraphOperator>().process(graph);
   if (poseEstimatorE) {
     ets_Float3DMat pose;
-    poseEstimatorE.object<vde_PoseEstimator>().process(*image, graph, pose);
+    poseEstimatorE.object<vde_PoseEstimator>().process(graph, pose);
     graph.principalMatE = pose;
   }
   if (lightEstimatorE) {

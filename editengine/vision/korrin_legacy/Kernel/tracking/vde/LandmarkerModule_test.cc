@@ -2,11 +2,11 @@
 
 #include "foundation/ebs/ObjectTest.h"
 #include "tracking/vde/BoxParam.h"
-#include "tracking/vde/CorrelationDetector.h"
 #include "tracking/vde/Library.h"
 #include "tracking/vde/LocalDetectorSequence.h"
 #include "tracking/vde/LocalPoseDetector.h"
 #include "tracking/vde/Pose.h"
+#include "tracking/vde/TestDetector.h"
 
 namespace {
 
@@ -42,9 +42,8 @@ eim_ByteImage portrait(const egp_SpatialGraph& faceA) {
 class MarkDetector : public vde_LocalDetector {
  public:
   ets_Float2DVec refPose() const override { return {0, 30}; }
-  using vde_LocalDetector::process;
-  float process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
-                egp_SpatialGraph& outGraphA) const override {
+  float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override {
+    const eim_ByteImage& image = byteImage(imageA);
     outGraphA = inGraphA;
     float sum = 0;
     for (int32 i = 0; i < outGraphA.nodeCount(); ++i) {
@@ -54,7 +53,7 @@ class MarkDetector : public vde_LocalDetector {
       for (int32 dy = -9; dy <= 9; ++dy) {
         for (int32 dx = -9; dx <= 9; ++dx) {
           const int32 x = ebs_toInt32(start.x) + dx, y = ebs_toInt32(start.y) + dy;
-          const float sim = vde_correlation(imageA, mark, x - kMarkSize / 2, y - kMarkSize / 2);
+          const float sim = vde_correlation(image, mark, x - kMarkSize / 2, y - kMarkSize / 2);
           if (sim <= best) continue;
           best = sim;
           outGraphA.node(i).posE = ets_Float3DVec(x, y, 0);
@@ -151,7 +150,6 @@ class FixedDetector : public vde_LocalDetector {
   FixedDetector(float confidenceA, egp_SpatialGraph graphA) : confidenceE(confidenceA), graphE(graphA) {}
 
   ets_Float2DVec refPose() const override { return {10 * confidenceE, 0}; }
-  using vde_LocalDetector::process;
   float process(const eim_Image&, const egp_SpatialGraph&, egp_SpatialGraph& outGraphA) const override {
     outGraphA = graphE;
     return confidenceE;

@@ -3,9 +3,8 @@
 #include "images/eim/ByteImage.h"
 #include "mathematics/egp/SpatialGraph.h"
 
-// Finds the landmarks of a face whose nodes already lie roughly on them. Derived classes override one form of process:
-// the one for byte images, or the one for any image. (Without either, they would call each other for ever.) Its buffers
-// may be mutable: one caller at a time.
+// Finds the landmarks of a face whose nodes already lie roughly on them. Its buffers may be mutable: one caller at a
+// time.
 class vde_LocalDetector : public ebs_Object {
   ebs_ABSTRACT_CLASS(vde_LocalDetector);
 
@@ -16,10 +15,11 @@ class vde_LocalDetector : public ebs_Object {
   virtual ets_Float2DVec refPose() const { return {}; }
 
   // Makes outGraphA the landmarks and returns the confidence. Both graphs may be the same.
-  virtual float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const;
-  virtual float process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
-                        egp_SpatialGraph& outGraphA) const;
+  virtual float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
+                        egp_SpatialGraph& outGraphA) const = 0;
 
  protected:
+  // The image, for detectors that work on byte images only: throws for others.
+  const eim_ByteImage& byteImage(const eim_Image& imageA) const;
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };

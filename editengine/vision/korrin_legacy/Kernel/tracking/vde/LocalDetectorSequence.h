@@ -9,7 +9,6 @@ class vde_LocalDetectorSequence : public vde_LocalDetector {
 
   void fields(ebs_Fields& fieldsA) override;
   ets_Float2DVec refPose() const override;
-  using vde_LocalDetector::process;
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
 
   ebs_ObjectList sequenceE;
@@ -26,7 +25,6 @@ class vde_LocalDetectorPrlArr : public vde_LocalDetector {
   void fields(ebs_Fields& fieldsA) override;
   void free() override { arrE.release(); }
   ets_Float2DVec refPose() const override;
-  using vde_LocalDetector::process;
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
 
   ebs_ObjectRef arrE;  // an ebs_ObjectCollection

@@ -12,7 +12,6 @@ class vde_LocalPoseDetector : public vde_LocalDetector {
   void fields(ebs_Fields& fieldsA) override;
   // With pan 0 when both sides are served.
   ets_Float2DVec refPose() const override;
-  using vde_LocalDetector::process;
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA) const override;
 
   // Gives each landmark the id of its partner on the other side, and turns the pose's pan round. The positions stay.

@@ -99,27 +99,6 @@ void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA) {
   poseMatA = vde_poseMat(pose, conventionA);
 }
 
-void vde_PoseEstimator::process(const egp_SpatialGraph&, ets_Float3DMat&) const {
-  throw ert_Error(
-      "%s:\nfunction is not implemented in %s",
-      "void vde_PoseEstimator::process( const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA ) const",
-      classId().name());
-}
-
-void vde_PoseEstimator::process(const eim_ByteImage&, const egp_SpatialGraph& graphA,
-                                ets_Float3DMat& outPoseMatA) const {
-  process(graphA, outPoseMatA);
-}
-
-void vde_PoseEstimator::process(const eim_Image& imageA, const egp_SpatialGraph& graphA,
-                                ets_Float3DMat& outPoseMatA) const {
-  if (const auto* const image = dynamic_cast<const eim_ByteImage*>(&imageA)) {
-    process(*image, graphA, outPoseMatA);
-  } else {
-    process(graphA, outPoseMatA);
-  }
-}
-
 void vde_LinearPoseEstimator::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());

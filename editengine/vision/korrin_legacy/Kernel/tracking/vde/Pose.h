@@ -19,16 +19,14 @@ ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA, vde_EulerConvention c
 // Turns the pan round, as a mirror does, with the same tilt and roll.
 void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
 
-// Finds the pose of a head from its landmarks, and perhaps the image. Derived classes override one form of process.
+// Finds the pose of a head from its landmarks.
 class vde_PoseEstimator : public ebs_Object {
   ebs_ABSTRACT_CLASS(vde_PoseEstimator);
 
   vde_PoseEstimator() = default;
   vde_PoseEstimator(const vde_PoseEstimator&) = default;
 
-  virtual void process(const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const;
-  virtual void process(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const;
-  virtual void process(const eim_Image& imageA, const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const;
+  virtual void process(const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const = 0;
 
  protected:
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
@@ -39,7 +37,6 @@ class vde_LinearPoseEstimator : public vde_PoseEstimator {
   ebs_CLASS(vde_LinearPoseEstimator);
 
   void fields(ebs_Fields& fieldsA) override;
-  using vde_PoseEstimator::process;
   void process(const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA) const override;
 
   ebs_ObjectRef refGraphE;  // an egp_SpatialGraph

@@ -83,7 +83,7 @@ TEST(LinearPoseEstimator, FindsThePoseOfAPicture) {
     picture = model;
     picture.transform(ets_Float3DAlt(vde_poseMat(angles, vde_ROLL_TILT_PAN) * 1.7f, {100, 200, 0}));
     for (int32 i = 0; i < picture.nodeCount(); ++i) picture.node(i).posE.z = 0;
-    estimator.process(eim_ByteImage(), picture, pose);
+    estimator.process(picture, pose);
     EXPECT_LT((vde_poseVec(pose, vde_ROLL_TILT_PAN) - angles).norm(), 0.01);
   }
 }

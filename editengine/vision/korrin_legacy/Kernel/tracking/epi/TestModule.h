@@ -6,20 +6,20 @@
 #include "tracking/epi/Module.h"
 
 // For tests: a module that does what it is told.
-class epi_ScriptModule : public epi_Module {
+class epi_TestModule : public epi_Module {
  public:
   using Step = std::function<void(epi_CommonDCR& carrierA)>;
 
   // Does a step for each carrier that comes in.
-  static ert_TmplPtr<epi_ScriptModule> processor(Step stepA) {
-    const auto module = ert_make<epi_ScriptModule>();
+  static ert_TmplPtr<epi_TestModule> processor(Step stepA) {
+    const auto module = ert_make<epi_TestModule>();
     module->processE = std::move(stepA);
     return module;
   }
 
   // Finds something with each of these confidences in every image. What has confidence 0 is not approved.
-  static ert_TmplPtr<epi_ScriptModule> finder(std::deque<float> confidencesA) {
-    const auto module = ert_make<epi_ScriptModule>();
+  static ert_TmplPtr<epi_TestModule> finder(std::deque<float> confidencesA) {
+    const auto module = ert_make<epi_TestModule>();
     module->confidencesE = std::move(confidencesA);
     return module;
   }

@@ -48,23 +48,23 @@ inline float vde_correlation(const eim_ByteImage& imageA, const eim_ByteImage& p
 }
 
 // Finds a patch at several sizes. Its landmarks are two opposite corners.
-class vde_CorrelationDetector : public vde_Detector {
+class vde_TestDetector : public vde_Detector {
  public:
-  explicit vde_CorrelationDetector(const eim_ByteImage& patchA) : patchE(patchA) {}
+  explicit vde_TestDetector(const eim_ByteImage& patchA) : patchE(patchA) {}
 
   int32 width() const override { return patchE.width(); }
   int32 height() const override { return patchE.height(); }
 
-  using vde_Detector::process;
-  int32 process(const eim_ByteImage& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override {
-    const ets_IntRect region = regionA.isEmpty() ? imageA.rect() : regionA;
+  int32 process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const override {
+    const eim_ByteImage& image = byteImage(imageA);
+    const ets_IntRect region = regionA.isEmpty() ? image.rect() : regionA;
     infoArrA.clear();
     for (const float scale : {1.0f, 1.5f, 2.0f}) {
       eim_ByteImage scaled;
       scaled.rescale(patchE, ebs_toInt32(width() * scale), ebs_toInt32(height() * scale));
       for (int32 y = region.vecMin.y; y + scaled.height() <= region.vecMax.y; ++y) {
         for (int32 x = region.vecMin.x; x + scaled.width() <= region.vecMax.x; ++x) {
-          const float act = 4 * vde_correlation(imageA, scaled, x, y) - 3;
+          const float act = 4 * vde_correlation(image, scaled, x, y) - 3;
           if (act > 0) infoArrA.append(vde_DetInfo(ets_Float3DVec(x, y, scale), act, 1, 2, 3));
         }
       }
@@ -73,8 +73,8 @@ class vde_CorrelationDetector : public vde_Detector {
     return infoArrA.size();
   }
 
-  using vde_Detector::graph;
-  bool graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const override {
+ protected:
+  bool landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const override {
     const ets_FloatRect box = infoA.box(width(), height());
     graphA.free();
     for (const ets_Float2DVec& corner : {box.vecMin, box.vecMax}) {

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "patch_detectors/vlf/Patch.h"
+
+// A picture on which features look through windows: its pixels with their integral images. To save memory, these may
+// cover a band of rows only, which moves down the picture.
+class vlf_Picture {
+ public:
+  // To be called whenever the pixels have changed. The band has at most rowsA rows and begins with the first.
+  void prepare(const vlf_PatchSize& windowSizeA, int32 rowsA = INT32_MAX);
+  // Moves the band until it contains the given rows. It must have room for them and not leave out any row.
+  void show(int32 firstRowA, int32 rowsA);
+  // The window with its upper left corner at a position, valid until the next call. It must lie in picture and band.
+  const vlf_Patch& window(int32 xA, int32 yA) {
+    windowE.setPosition(xA, yA, pixelsE, sumsE, squareSumsE, firstRowE);
+    return windowE;
+  }
+
+  eim_ByteImage pixelsE;
+
+ private:
+  int32 rows() const { return sumsE.height() - 1; }
+  // Makes the elements below those of the given row of the band and the ones above it.
+  void fill(int32 rowA);
+
+  eim_IntImage sumsE;
+  eim_IntImage squareSumsE;
+  int32 firstRowE = 0;
+  vlf_Patch windowE;
+};
