@@ -44,6 +44,11 @@ class Vector {
   }
   T* append(T element) { return insert(count_, std::move(element)); }
 
+  // Makes room for this many elements, so that adding them moves none. A large array needs twice the memory to move.
+  void reserve(int count) {
+    if (count > count_) elements_ = static_cast<T*>(pool_realloc(nullptr, elements_, uint64_t{sizeof(T)} * count));
+  }
+
   void remove(int index) {
     T* place = elements_ + index;
     place->~T();

@@ -146,3 +146,10 @@ bool can_read_block(const ByteInStream& input, uint64_t size) {
   const int64_t left = input.size() - input.position();
   return left >= 0 && size <= uint64_t(left) && size <= kLargest;
 }
+
+bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size) {
+  if (size < 0 || !can_read_block(input, size)) return false;
+  stream.extradata.reset(static_cast<uint8_t*>(pool_alloc(nullptr, size + FFAVPacket::kPadding)));
+  stream.extradata_size = input.get_bytes(stream.extradata.get(), size);
+  return stream.extradata_size == size;
+}

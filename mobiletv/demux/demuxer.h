@@ -145,3 +145,10 @@ int64_t muldiv_round(int64_t a, int64_t b, int64_t c);
 // True when a block of this size can be read from where the input stands: it is no longer than the rest, nor than 16
 // MiB.
 bool can_read_block(const ByteInStream& input, uint64_t size);
+
+// Makes the next `size` bytes the stream's codec header. False when they can't be read.
+bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size);
+
+// Files with more streams are taken for damaged; a larger index would not fit into any block.
+constexpr int kMostStreams = 256;
+constexpr int kMostIndexEntries = pool_capacity(25) / sizeof(AVIndexEntry2);

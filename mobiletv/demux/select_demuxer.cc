@@ -23,7 +23,9 @@ ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input) {
     ObjectPtr<FFAVDemuxer> demuxer = format->create();
     demuxer->input = input;
     input->seek(0);
-    if (demuxer->probe(name, head, size) != 0) continue;
+    // A file that asks for more memory than there is is refused like any other that can't be read.
+    int result = -1;
+    if (!pool_guarded([&] { result = demuxer->probe(name, head, size); }) || result != 0) continue;
 
     AVIndexEntry2* const entries = demuxer->index.begin();
     std::stable_sort(entries, entries + demuxer->index.count(),

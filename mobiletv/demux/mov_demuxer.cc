@@ -1,0 +1,211 @@
+#include "mobiletv/demux/mov_demuxer.h"
+
+#include <algorithm>
+
+#include "mobiletv/demux/mov_header.h"
+#include "mobiletv/video/codec_tags.h"
+
+namespace {
+
+// True when the file begins as MOV and MP4 files do.
+bool is_movie(const uint8_t* head, int size) {
+  constexpr int kHeaderSize = 8;
+  MemInStream input(head, size);
+  for (int64_t position = 0; position + kHeaderSize <= size;) {
+    input.seek(position);
+    const uint32_t atom_size = input.get_be32();
+    switch (input.get_le32()) {
+      case fourcc("junk"):
+      case fourcc("udta"):
+      case fourcc("jP  "):
+      case fourcc("frea"):
+      case fourcc("wide"):
+      case fourcc("free"):
+      case fourcc("mdat"):
+      case fourcc("pnot"):
+      case fourcc("moov"):
+      case fourcc("pict"):
+        return true;
+      case fourcc("uuid"):
+      case fourcc("skip"):
+      case fourcc("ftyp"):
+        if (atom_size < kHeaderSize) return false;
+        position += atom_size;
+        break;
+      default:
+        return false;
+    }
+  }
+  return false;
+}
+
+// The bytes of a sample of one channel; 0 when the codec isn't PCM.
+int pcm_sample_size(uint32_t codec_id) {
+  switch (codec_id) {
+    case CODEC_PCM_S8:
+    case CODEC_PCM_U8:
+    case CODEC_PCM_ALAW:
+    case CODEC_PCM_MULAW:
+      return 1;
+    case CODEC_PCM_S16LE:
+    case CODEC_PCM_S16BE:
+      return 2;
+    case CODEC_PCM_S24LE:
+    case CODEC_PCM_S24BE:
+      return 3;
+    case CODEC_PCM_S32LE:
+    case CODEC_PCM_S32BE:
+    case CODEC_PCM_F32LE:
+    case CODEC_PCM_F32BE:
+      return 4;
+    default:
+      return 0;
+  }
+}
+
+// Walks through a table of runs: for how many samples a value holds, and the value. The last one holds for all the
+// rest.
+class SampleValues {
+ public:
+  explicit SampleValues(const MovTable& table) : table_(table) {}
+
+  // The sum of the values of the next samples.
+  uint64_t take(uint64_t samples) {
+    uint64_t sum = 0;
+    while (samples > 0 && row_ < table_.rows()) {
+      const bool last = row_ + 1 == table_.rows();
+      const uint64_t count = last ? samples : std::min<uint64_t>(samples, table_.at(row_) - used_);
+      sum += count * table_.at(row_, 1);
+      samples -= count;
+      used_ += count;
+      if (!last && used_ == table_.at(row_)) {
+        ++row_;
+        used_ = 0;
+      }
+    }
+    return sum;
+  }
+
+ private:
+  const MovTable& table_;
+  uint32_t row_ = 0;
+  uint32_t used_ = 0;  // samples of the row
+};
+
+// Writes the index entries of a track.
+class TrackIndexer {
+ public:
+  TrackIndexer(FFAVDemuxer& demuxer, const MovTrack& track, uint32_t time_scale)
+      : demuxer_(demuxer),
+        track_(track),
+        time_scale_(time_scale),
+        first_entry_(demuxer.index.count()),
+        plain_size_(plain_sample_size(track)),
+        durations_(track.durations),
+        delays_(track.display_delays) {}
+
+  // False when the tables contradict each other.
+  bool add_entries() {
+    const MovTable& runs = track_.chunk_samples;
+    const uint32_t chunks = track_.chunk_offsets.rows();
+    if (chunks > 0 && runs.rows() == 0) return false;
+    uint32_t run = 0;
+    for (uint32_t chunk = 0; chunk < chunks; ++chunk) {
+      while (run + 1 < runs.rows() && runs.at(run + 1) <= chunk + 1) ++run;
+      if (!add_chunk(chunk_position(chunk), runs.at(run, 1))) return false;
+    }
+    if (demuxer_.index.count() == first_entry_) track_.stream->codec_type = CODEC_TYPE_NONE;  // nobody waits for it
+    mark_key_frames();
+    demuxer_.duration = std::max(demuxer_.duration, milliseconds(time_));
+    return true;
+  }
+
+ private:
+  // The bytes of a sample that is too small to be a packet of its own, else 0. Many files give 1 for those of PCM.
+  static uint32_t plain_sample_size(const MovTrack& track) {
+    constexpr uint32_t kSmallestPacket = 9;
+    const uint32_t pcm_size = pcm_sample_size(track.stream->codec_id) * track.stream->channels;
+    if (pcm_size && track.sample_size) return pcm_size;
+    return track.sample_size < kSmallestPacket ? track.sample_size : 0;
+  }
+
+  int64_t milliseconds(int64_t ticks) const { return muldiv_round(ticks, 1000, time_scale_); }
+
+  uint64_t chunk_position(uint32_t chunk) const {
+    const MovTable& offsets = track_.chunk_offsets;
+    if (!track_.long_offsets) return offsets.at(chunk);
+    return uint64_t{offsets.at(chunk)} << 32 | offsets.at(chunk, 1);
+  }
+
+  bool add_chunk(uint64_t position, uint32_t samples) {
+    if (plain_size_) return add_entry(position, uint64_t{samples} * plain_size_, samples);
+    for (; samples > 0; --samples, ++sample_) {
+      if (!track_.sample_size && sample_ >= track_.sample_sizes.rows()) return false;
+      const uint32_t size = track_.sample_size ? track_.sample_size : track_.sample_sizes.at(sample_);
+      if (track_.sample_size && position >= uint64_t(demuxer_.input->size())) break;  // the file is cut
+      if (!add_entry(position, size, 1)) return false;
+      position += size;
+    }
+    return true;
+  }
+
+  bool add_entry(uint64_t position, uint64_t size, uint32_t samples) {
+    if (demuxer_.index.count() == kMostIndexEntries) return false;
+    AVIndexEntry2 entry;
+    entry.stream_index = track_.stream->stream_index;
+    entry.position = std::min<uint64_t>(position, INT64_MAX);
+    entry.size = std::min<uint64_t>(size, INT32_MAX);
+    entry.timestamp = NO_TIME;
+    if (track_.durations.rows() > 0) {
+      const int32_t delay = delays_.take(1);
+      entry.timestamp = milliseconds(time_);
+      entry.display_delay = milliseconds(time_ + delay) - entry.timestamp;  // the sum is rounded, not each
+    }
+    demuxer_.index.append(entry);
+    time_ += durations_.take(samples);
+    return true;
+  }
+
+  // Without a table every frame is one.
+  void mark_key_frames() {
+    AVIndexEntry2* const entries = demuxer_.index.begin() + first_entry_;
+    const uint32_t count = demuxer_.index.count() - first_entry_;
+    const MovTable& keys = track_.key_samples;
+    if (keys.rows() == 0) {
+      for (uint32_t i = 0; i < count; ++i) entries[i].flags = PACKET_KEY;
+    }
+    for (uint32_t i = 0; i < keys.rows(); ++i) {
+      const uint32_t sample = keys.at(i) - 1;
+      if (sample < count) entries[sample].flags = PACKET_KEY;
+    }
+  }
+
+  FFAVDemuxer& demuxer_;
+  const MovTrack& track_;
+  const uint32_t time_scale_;
+  const int first_entry_;
+  const uint32_t plain_size_;
+  SampleValues durations_;
+  SampleValues delays_;
+  uint32_t sample_ = 0;
+  int64_t time_ = 0;  // of the next sample, in ticks
+};
+
+int mov_load_index(FFAVDemuxer& demuxer, const MovHeader& header) {
+  int64_t samples = 0;
+  for (const MovTrack& track : header.tracks) samples += track.sample_sizes.rows();
+  demuxer.index.reserve(std::min<int64_t>(samples, kMostIndexEntries));
+  for (const MovTrack& track : header.tracks) {
+    const uint32_t time_scale = track.time_scale ? track.time_scale : header.time_scale;
+    if (time_scale == 0 || !TrackIndexer(demuxer, track, time_scale).add_entries()) return -1;
+  }
+  return demuxer.index.count() > 0 ? 0 : -1;
+}
+
+}  // namespace
+
+int MovDemuxer::probe(Stringr, const uint8_t* head, int size) {
+  if (!is_movie(head, size)) return -1;
+  MovHeader header(*this);
+  return header.read() == 0 ? mov_load_index(*this, header) : -1;
+}

@@ -1,0 +1,36 @@
+#include "mobiletv/demux/wav_header.h"
+
+#include <algorithm>
+
+#include "mobiletv/demux/demuxer.h"
+#include "mobiletv/video/codec_tags.h"
+
+void get_wav_header(ByteInStream& input, CodecContext& stream, int size) {
+  constexpr uint32_t kExtensible = 0xFFFE;
+  constexpr int kFormatInExtension = 6;
+  const int64_t end = input.position() + std::max(size, 0);
+  stream.codec_tag = input.get_le16();
+  stream.channels = input.get_le16();
+  stream.sample_rate = input.get_le32();
+  stream.bit_rate = input.get_le32() * 8;
+  stream.block_align = input.get_le16();
+  stream.bits_per_coded_sample = size >= 16 ? input.get_le16() : 8;
+
+  const int extension_size = size >= 18 ? std::min<int>(input.get_le16(), size - 18) : 0;
+  if (extension_size > 0 && read_extradata(input, stream, extension_size) && stream.codec_tag == kExtensible &&
+      extension_size >= kFormatInExtension + 2) {
+    const uint8_t* const format = &stream.extradata[kFormatInExtension];
+    stream.codec_tag = format[0] | format[1] << 8;
+  }
+  stream.codec_id = pcm_adjust_id(codec_get_id(codec_wav_tags, stream.codec_tag), stream.bits_per_coded_sample);
+  stream.codec_type = codec_type_of(stream.codec_id);
+  input.seek(end);
+}
+
+uint32_t pcm_adjust_id(uint32_t codec_id, int bits) {
+  constexpr uint32_t ids_le[] = {CODEC_PCM_U8, CODEC_PCM_S16LE, CODEC_PCM_S24LE, CODEC_PCM_S32LE};
+  constexpr uint32_t ids_be[] = {CODEC_PCM_U8, CODEC_PCM_S16BE, CODEC_PCM_S24BE, CODEC_PCM_S32BE};
+  if (codec_id != CODEC_PCM_S16LE && codec_id != CODEC_PCM_S16BE) return codec_id;
+  if (bits < 8 || bits > 32 || bits % 8 != 0) return CODEC_NONE;
+  return (codec_id == CODEC_PCM_S16LE ? ids_le : ids_be)[bits / 8 - 1];
+}
