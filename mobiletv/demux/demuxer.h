@@ -111,6 +111,9 @@ class FFAVDemuxer : public FormatContext {
 };
 
 // A row of the table of formats, in which each is tried in turn. The table ends with an empty row.
+//
+// A format that a higher room reads has its place in the table, too: its row names a function, declared here, which
+// that room defines. Programs without the room, like this room's own tests, have one in its place that gives null.
 struct FormatInfo {
   ObjectPtr<FFAVDemuxer> (*create)();
   bool is_still_image;
@@ -120,6 +123,7 @@ ObjectPtr<FFAVDemuxer> create_demuxer() {
   return ObjectPtr<FFAVDemuxer>(new Demuxer);
 }
 extern const FormatInfo all_fmts[];
+ObjectPtr<FFAVDemuxer> create_mpegts_demuxer();  // mobiletv/live
 
 // The reader that takes the input, or null. Neither owns the input.
 ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input);

@@ -21,6 +21,7 @@ ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input) {
   const int size = input->get_bytes(head, sizeof head);
   for (const FormatInfo* format = all_fmts; format->create; ++format) {
     ObjectPtr<FFAVDemuxer> demuxer = format->create();
+    if (!demuxer) continue;
     demuxer->input = input;
     input->seek(0);
     // A file that asks for more memory than there is is refused like any other that can't be read.

@@ -2,48 +2,32 @@
 
 #include <stdint.h>
 
-#include <atomic>
-
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/vector.h"
+#include "mobiletv/live/receiver_ring.h"
 #include "mobiletv/live/service.h"
 
 class FFAVDemuxer;
 struct CmmbService;
 
-// Bytes on their way from a tuner's reader thread to the player's loop. Either side only moves its own count, so no
-// lock is needed; counts run modulo twice the size, which tells a full ring from an empty one.
-class ReceiverRing {
- public:
-  static constexpr uint32_t kSize = 1843200;  // 9,804 transport packets and a bit
-
-  // The reader thread: stores what there is room for and returns its length.
-  int write(const uint8_t* data, int size);
-
-  // The player's loop: the oldest bytes in one piece, and the end of their use.
-  int peek(const uint8_t** data) const;
-  void skip(int size);
-  void skip_all();
-
- private:
-  std::atomic<uint32_t> read_count_ = 0;
-  std::atomic<uint32_t> write_count_ = 0;
-  uint8_t bytes_[kSize];
-};
-
 // A tuner. Its reader thread, if it has one, collects data; everything here is called on the player's loop thread.
 // Results are 0, or negative when it fails or can't be done.
 class LiveReceiver : public Object {
  public:
-  // Powers the device up. Called once; the destructor powers it down again.
-  virtual int init() = 0;
+  // Called once, before all else.
+  int build(int mode);
 
   // Appends the sub-channels to try on a frequency and returns their number.
   virtual int scan_channel(int frequency, int bandwidth, Vector<int>* sub_channels);
+  // Tunes. A receiver without sub-channels refuses all but 0.
   virtual int lock_channel(int frequency, int bandwidth, int sub_channel) = 0;
   // Hands everything collected to the demultiplexer; null: keeps it.
   virtual int consume_data(FFAVDemuxer* demuxer);
-  virtual int statistics(int kind);  // 0: the signal's quality
+  // Forgets what was collected, for a fresh start after silence.
+  void drop_data() {
+    if (ring_) ring_->skip_all();
+  }
+  virtual int statistics(int /*kind*/) { return 0; }  // 0: the signal's quality in percent
 
   // The device's own choice of packets. A reset that isn't supported is done by removing one after the other.
   virtual int reset_pid_filter() { return -1; }
@@ -62,6 +46,9 @@ class LiveReceiver : public Object {
   bool kit_started = false;
 
  protected:
+  // Powers the device up; the mode is set. The destructor powers it down again.
+  virtual int init() = 0;
+
   ObjectPtr<ReceiverRing> ring_;  // null where nothing is collected
 };
 

@@ -40,5 +40,5 @@ struct DVBChannelInfo {
   int pmt_pid = 0;
   int ca_system_id = -1;
   String name;
-  const Vector<EPGEvent>* events = &empty_epgs;  // lies in the demultiplexer and lives as long
+  const Vector<EPGEvent>* events = &empty_epgs;  // lies in the demultiplexer; valid until that gets more data
 };

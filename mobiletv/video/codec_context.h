@@ -110,6 +110,7 @@ struct CodecContext {
   int aac_object_type = 2;          // LC
   int need_parsing = 0;             // packets must be cut into frames. AAC: 1 ADTS, 2 LATM
   int most_pixels = 786432;         // larger JPEG pictures are decoded at a half, a quarter or an eighth; 0: never
+  uint32_t subtitle_pages = 0;      // DVB subtitles: the composition page, the ancillary page << 16
   FFAVSubtitle* overlay = nullptr;  // where subtitle decoders draw
 
   // ---- Set for each packet

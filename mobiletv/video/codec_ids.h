@@ -23,6 +23,8 @@ enum CodecId : uint32_t {
   CODEC_MSVIDEO1 = 48,
   CODEC_RV30 = 72,
   CODEC_RV40 = 73,
+  CODEC_VC1 = 74,
+  CODEC_CAVS = 91,
 
   // PCM: signed, unsigned or float, bits, byte order
   CODEC_PCM_S16LE = 0x10000,
@@ -55,6 +57,7 @@ enum CodecId : uint32_t {
   CODEC_WMA2 = 0x15008,
   CODEC_FLAC = 0x1500E,
   CODEC_COOK = 0x15016,
+  CODEC_EAC3 = 0x1502B,
 
   CODEC_DVD_SUBTITLE = 0x17000,
   CODEC_DVB_SUBTITLE = 0x17001,

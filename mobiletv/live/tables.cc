@@ -1,0 +1,183 @@
+// The tables of MPEG-2, DVB and ARIB. Each handler gets what stands between a section's header and its checksum. Lists
+// of descriptors (D) begin with their length in 12 bits.
+
+#include <limits.h>
+
+#include "mobiletv/live/mpegts_demuxer.h"
+
+namespace {
+
+constexpr int kOneSegmentMapPid = 0x1FC8;
+constexpr int kIsdbGuidePid = 0x0026, kIsdbGuidePid2 = 0x0027;
+
+// What the type of a stream in a service's map says of it.
+constexpr struct StreamType {
+  int type;
+  uint32_t codec_id;
+  int aac_framing = 0;
+  bool sections = false;
+} kStreamTypes[] = {
+    {0x01, CODEC_MPEG1},         {0x02, CODEC_MPEG2},         {0x03, CODEC_MP2},           {0x04, CODEC_MP2},
+    {0x05, CODEC_NONE, 0, true}, {0x06, CODEC_NONE},          {0x0B, CODEC_NONE, 0, true}, {0x0D, CODEC_NONE, 0, true},
+    {0x0F, CODEC_AAC, 1},        {0x10, CODEC_MPEG4},         {0x11, CODEC_AAC, 2},        {0x12, CODEC_NONE},
+    {0x13, CODEC_NONE, 0, true}, {0x1B, CODEC_H264},          {0x42, CODEC_CAVS},          {0x81, CODEC_AC3},
+    {0x8A, CODEC_DTS},           {0x90, CODEC_NONE, 0, true}, {0xEA, CODEC_VC1},
+};
+constexpr int kPulledStreamType = 0x90;
+
+int from_bcd(int byte) { return (byte >> 4) * 10 + (byte & 15); }
+
+// Hours, minutes and seconds of two digits each, as seconds; all bits set: unknown, 0.
+int read_bcd_time(TableReader& reader) {
+  const int hours = reader.get_byte(), minutes = reader.get_byte(), seconds = reader.get_byte();
+  if ((hours & minutes & seconds) == 0xFF) return 0;
+  return from_bcd(hours) * 3600 + from_bcd(minutes) * 60 + from_bcd(seconds);
+}
+
+// Days since 17 November 1858, and the time of the day.
+int read_start_time(TableReader& reader) {
+  constexpr int kDayOf1970 = 40587, kUnknown = 0xFFFF;
+  const int day = reader.get_be16();
+  const int time = read_bcd_time(reader);
+  if (day == kUnknown) return 0;
+  return std::min<int64_t>(int64_t{day - kDayOf1970} * 86400 + time, INT_MAX);
+}
+
+}  // namespace
+
+// Programme number and PID of its map, again and again.
+void MpegtsDemuxer::section_pat(const SectionHeader& header, int, TableReader& payload) {
+  if (header.number == 0) {
+    for (ObjectPtr<MpegtsService>& service : services_) service->seen = false;
+  }
+  while (payload.left() >= 4) {
+    const int program_number = payload.get_be16();
+    const int pid = payload.get_be16() & (kPids - 1);
+    if (program_number == 0) continue;  // the network's tables
+    MpegtsService& service = new_service(program_number);
+    service.seen = true;
+    service.pmt_pid = pid;
+    pids_[pid].flags = PidInfo::kSections;
+    add_hardware_filter(pid);
+  }
+  if (header.number != header.last_number) return;
+  for (int i = services_.count() - 1; i >= 0; --i) {
+    if (!services_[i]->seen) remove_service(i);
+  }
+}
+
+// PID of the clock, D of the programme; for each stream its type, PID and D.
+void MpegtsDemuxer::section_pmt(const SectionHeader& header, int pid, TableReader& payload) {
+  MpegtsService& service = new_service(header.id);
+  if (pid == kOneSegmentMapPid && service.pmt_pid != pid) detected_mode_ = DVB_MODE_ISDB_T;
+  service.pmt_pid = pid;
+  service.pcr_pid = payload.get_be16() & (kPids - 1);
+  parse_ts_descriptors(payload, &service, nullptr, nullptr);
+
+  Vector<int> pids;
+  while (payload.left() >= 5) {
+    const int type = payload.get_byte();
+    const int stream_pid = payload.get_be16() & (kPids - 1);
+    PidInfo& info = pids_[stream_pid];
+    info.flags = info.codec_id = info.aac_framing = 0;
+    parse_ts_descriptors(payload, nullptr, &info, nullptr);
+
+    const StreamType* const known = std::find_if(std::begin(kStreamTypes), std::end(kStreamTypes),
+                                                 [type](const StreamType& row) { return row.type == type; });
+    if (known != std::end(kStreamTypes)) {
+      if (known->codec_id != CODEC_NONE) info.codec_id = known->codec_id;
+      info.aac_framing = known->aac_framing;
+      if (known->sections && info.codec_id == CODEC_NONE) info.flags = PidInfo::kSections;
+    } else if (info.codec_id == CODEC_NONE) {
+      continue;
+    }
+    if (type == kPulledStreamType) detected_mode_ = DVB_MODE_PULLED;
+    if (detected_mode_ == DVB_MODE_PULLED) add_hardware_filter(stream_pid);
+    if (std::find(pids.begin(), pids.end(), stream_pid) == pids.end()) pids.append(stream_pid);
+  }
+  const bool changed = !std::equal(pids.begin(), pids.end(), service.pids.begin(), service.pids.end());
+  service.pids = std::move(pids);
+
+  if (streams.count() == 0) {
+    channel_control(program_number_, nullptr);
+  } else if (changed && service.program_number == program_number_) {
+    select_service(service);
+  }
+
+  flags |= FORMAT_HAS_PIDS;
+  for (const ObjectPtr<MpegtsService>& each : services_) {
+    if (each->pmt_pid > 0 && each->pids.count() == 0) flags &= ~FORMAT_HAS_PIDS;
+  }
+}
+
+// MPEG-4 descriptors of the streams of the service that plays.
+void MpegtsDemuxer::section_ods(const SectionHeader&, int, TableReader& payload) {
+  if (MpegtsService* service = find_service(program_number_)) {
+    Mp4EsDescriptor::parse_descriptors(&service->es_descriptors, -1, payload.data(), payload.data() + payload.left());
+  }
+}
+
+// D of the network, the length of the rest; for each of its transport streams two ids and D.
+void MpegtsDemuxer::section_nit(const SectionHeader& header, int, TableReader& payload) {
+  constexpr int kThisNetwork = 0x40;
+  if (header.table_id == kThisNetwork) {
+    const bool had_arib_text = has_arib_text();
+    network_id_ = header.id;
+    if (has_arib_text() != had_arib_text) {
+      // What was read of texts until now is wrong; they come again.
+      for (ObjectPtr<MpegtsService>& service : services_) {
+        service->name = service->provider = String();
+        service->events.clear();
+      }
+      flags &= ~(FORMAT_HAS_NAMES | FORMAT_HAS_GUIDE);
+    }
+  }
+  parse_ts_descriptors(payload, nullptr, nullptr, nullptr);
+  payload.skip(2);
+  while (payload.left() >= 6) {
+    payload.skip(4);
+    parse_ts_descriptors(payload, nullptr, nullptr, nullptr);
+  }
+  if (remote_key_id_ != 0) flags |= FORMAT_HAS_REMOTE_KEY;
+}
+
+// The network's id, a reserved byte; for each service its id, a byte of flags and D.
+void MpegtsDemuxer::section_sdt(const SectionHeader&, int, TableReader& payload) {
+  payload.skip(3);
+  while (payload.left() >= 5) {
+    MpegtsService& service = new_service(payload.get_be16());
+    payload.skip(1);
+    parse_ts_descriptors(payload, &service, nullptr, nullptr);
+  }
+  flags |= FORMAT_HAS_NAMES;
+}
+
+// Ids of the transport stream and its network, two bytes; for each event its id, start (40 bits), duration (24 bits)
+// and D.
+void MpegtsDemuxer::section_eit(const SectionHeader& header, int pid, TableReader& payload) {
+  if (pid == kIsdbGuidePid || pid == kIsdbGuidePid2) detected_mode_ = DVB_MODE_ISDB_T;
+  MpegtsService& service = new_service(header.id);
+  payload.skip(6);
+  while (payload.left() >= 12) {
+    EPGEvent& event = new_event(service.events, payload.get_be16());
+    event.start = read_start_time(payload);
+    event.duration = read_bcd_time(payload);
+    parse_ts_descriptors(payload, nullptr, nullptr, &event);
+  }
+  flags |= FORMAT_HAS_GUIDE;
+}
+
+// The time stands in place of the header's last 5 bytes; D.
+void MpegtsDemuxer::section_tot(const SectionHeader&, int, TableReader& payload) {
+  parse_ts_descriptors(payload, nullptr, nullptr, nullptr);
+}
+
+// D, the length of the rest; for each application its id (48 bits), a control code and D.
+void MpegtsDemuxer::section_mhp_ait(const SectionHeader&, int, TableReader& payload) {
+  parse_ts_descriptors(payload, nullptr, nullptr, nullptr);
+  payload.skip(2);
+  while (payload.left() >= 9) {
+    payload.skip(7);
+    parse_ts_descriptors(payload, nullptr, nullptr, nullptr);
+  }
+}
