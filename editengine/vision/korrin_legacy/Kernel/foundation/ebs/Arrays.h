@@ -99,6 +99,11 @@ class ebs_TypedArr : public ebs_Object, public ert_TmplArr<Type> {
     if (orderA == ebs_DESCEND) ebs_heapSortDescend(*this, 0, size() - 1);
   }
 
+  // Objects of most array classes are equal when their classes are. That is never what two arrays are asked for: use
+  // isEqual for the elements.
+  friend bool operator==(const Self&,
+                         const Self&) requires(!std::is_same_v<Type, int32> && !std::is_same_v<Type, int64>) = delete;
+
  protected:
   static constexpr const char* kType = std::is_same_v<Type, float>    ? "float"
                                        : std::is_same_v<Type, double> ? "double"

@@ -11,6 +11,14 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+// A comparison that would not look at the elements does not compile.
+template <class Arr>
+concept Comparable = requires(const Arr& arrA) {
+  arrA == arrA;
+};
+static_assert(Comparable<ebs_IntArr> && Comparable<ebs_Int64Arr> && Comparable<ebs_Object>);
+static_assert(!Comparable<ebs_FloatArr> && !Comparable<ebs_ByteArr> && !Comparable<ebs_BoolArr>);
+
 TEST(Arrays, ReadWhatPeopleWrite) {
   ebs_initLib();
   constexpr struct {

@@ -55,3 +55,6 @@ class ebs_ClassId {
 };
 
 using ebs_CreateFPtr = ebs_Object* (*)(uint32 classIdA);
+
+// The entry of a class in the tables, whether its library is registered or not.
+const ebs_ClassId& ebs_tableEntry(const char* classNameA);

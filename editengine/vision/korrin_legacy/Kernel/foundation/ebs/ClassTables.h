@@ -16,5 +16,3 @@ std::span<const ebs_ClassTable> ebs_vClassTables();
 
 // The table of a library, by a text that begins with its prefix.
 const ebs_ClassTable& ebs_classTable(const char* prefixA);
-// The entry of a class, registered or not.
-const ebs_ClassId& ebs_tableEntry(const char* classNameA);

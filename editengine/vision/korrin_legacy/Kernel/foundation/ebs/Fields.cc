@@ -1,6 +1,7 @@
 #include "foundation/ebs/Fields.h"
 
 #include <cctype>
+#include <cstdarg>
 #include <utility>
 
 #include "foundation/ebs/Version.h"
@@ -57,28 +58,31 @@ bool ebs_Fields::begin(const char* labelA, int32 sinceA, bool optionalA) {
   return true;
 }
 
-// Between braces a label is the words before its "=". The words may also begin a longer label.
+// Between braces a label is its words; they may also begin a longer label. An "=" follows them when the label has one.
 bool ebs_Fields::takeKey(const std::string& labelA) {
-  const std::string words = trimmed(labelA.substr(0, labelA.find_last_of('=')).c_str());
+  const size_t sign = labelA.find_last_of('=');
+  const std::string words = trimmed(labelA.substr(0, sign).c_str());
   in().skipWhiteSpace();
   const esm_InStream::Mark mark = in().mark();
   if (!in().check(words.c_str())) return false;
-  in().skipWhiteSpace();
-  if (std::isalpha(in().peek())) {
+  const bool hasSign = sign != std::string::npos;
+  if (hasSign) in().skipWhiteSpace();
+  // Without a sign the value may begin with a word, such as the name of a class.
+  if (hasSign ? std::isalpha(in().peek()) : std::isalnum(in().peek())) {
     in().reset(mark);
     return false;
   }
-  in().expect("=");
+  if (hasSign) in().expect("=");
   return true;
 }
 
-void ebs_Fields::block(const std::function<void()>& listA) {
+void ebs_Fields::block(void* listA, void (*runA)(void* listA)) {
   if (!isText()) {
-    listA();
+    runA(listA);
   } else if (writing()) {
     out() << "{\n";
     out().incIndent();
-    listA();
+    runA(listA);
     out().decIndent();
     out() << "}\n";
   } else {
@@ -86,11 +90,25 @@ void ebs_Fields::block(const std::function<void()>& listA) {
     const bool outerKeyed = std::exchange(keyedE, true);
     while (!in().check("}")) {
       const int64 position = in().tellg();
-      listA();
+      runA(listA);
       if (in().tellg() == position) in().error("'}' expected");
     }
     keyedE = outerKeyed;
   }
+}
+
+void ebs_Fields::error(const char* formatA, ...) {
+  va_list args;
+  va_start(args, formatA);
+  const std::string reason = ert_format(formatA, args);
+  va_end(args);
+  if (inPtrE) inPtrE->error("%s", reason.c_str());
+  throw ert_Error("%s", reason.c_str());
+}
+
+esm_InStream& ebs_Fields::refuseDirection() const {
+  throw ert_Error("ebs_Fields: a class asks for the stream of the other direction while it is %s",
+                  reading() ? "read" : "written");
 }
 
 int32 ebs_Fields::count(const char* labelA, int32 countA, int64 elementSizeA) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <type_traits>
 
@@ -44,9 +43,14 @@ class ebs_Fields {
   bool reading() const { return inPtrE != nullptr; }
   bool writing() const { return outPtrE != nullptr; }
   bool isText() const { return inPtrE ? inPtrE->isText() : outPtrE->isText(); }
-  // The stream, for code behind reading() or writing().
-  esm_InStream& in() { return *inPtrE; }
-  esm_OutStream& out() { return *outPtrE; }
+  // The stream, for code behind reading() or writing(). Each throws in the other direction.
+  esm_InStream& in() { return inPtrE ? *inPtrE : refuseDirection(); }
+  esm_OutStream& out() {
+    if (!outPtrE) refuseDirection();
+    return *outPtrE;
+  }
+  // Refuses what was read, with its place in the stream, or what was to be written.
+  [[noreturn, gnu::format(printf, 2, 3)]] void error(const char* formatA, ...);
 
   // The version record of a class: in text the number alone or, when the base has a record already, with the class's
   // name before it. Readers accept both.
@@ -71,12 +75,15 @@ class ebs_Fields {
   bool label(const char* labelA, int32 sinceA = 0) { return begin(labelA, sinceA, false); }
   bool optionalLabel(const char* labelA, int32 sinceA = 0) { return begin(labelA, sinceA, true); }
 
-  // The fields that listA names, in text between braces, where they may come in any order, repeat or be missing:
+  // The fields of listA, in text between braces in any order, repeated or missing. A label without "=" begins no other.
   //   fieldsA.block([&] {
   //     fieldsA("vec =    ", vecE);
   //     fieldsA("weight = ", weightE);
   //   });
-  void block(const std::function<void()>& listA);
+  template <class List>
+  void block(List listA) {
+    block(&listA, [](void* ptrA) { (*static_cast<List*>(ptrA))(); });
+  }
 
   // The pieces of other layouts: values, and literals that only texts have.
   //   fieldsA.text("( ").value(xE).text(", ").value(yE).text(" )");
@@ -98,12 +105,16 @@ class ebs_Fields {
   // number.
   template <class Type>
   void lines(ert_TmplArr<Type>& arrA, const char* labelA = "size = ");
+  // The number of elements, for lists of another form: writes countA or reads the stream's number. A number that the
+  // rest of the stream cannot hold, with so many binary bytes for each element, is refused.
+  int32 count(const char* labelA, int32 countA, int64 elementSizeA = 1);
 
  private:
+  [[noreturn]] esm_InStream& refuseDirection() const;
   void version(int32 versionA, const ebs_ClassId& cidA, bool withoutNameA);
   bool begin(const char* labelA, int32 sinceA, bool optionalA);
   bool takeKey(const std::string& labelA);
-  int32 count(const char* labelA, int32 countA, int64 elementSizeA);
+  void block(void* listA, void (*runA)(void* listA));
   template <class Type>
   void elements(ert_TmplArr<Type>& arrA, int32 countA, const char* separatorA);
   template <class Type>

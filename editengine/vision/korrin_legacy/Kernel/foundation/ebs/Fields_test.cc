@@ -79,9 +79,31 @@ class enn_Layer : public ebs_Object {
   ebs_ObjectPtr innerE;
 };
 
+// Has labels without "=", as a few classes do, before numbers and before objects.
+class enn_ActivityScheme : public ebs_Object {
+  ebs_CLASS(enn_ActivityScheme);
+
+  void fields(ebs_Fields& fieldsA) override {
+    ebs_Object::fields(fieldsA);
+    fieldsA.block([&] {
+      fieldsA("offset ", offsetE);
+      fieldsA("size ", sizeE);
+    });
+    if (offsetE < 0) fieldsA.error("there is no region at %i", offsetE);
+  }
+
+  int32 offsetE = 0;
+  ebs_IntObj sizeE;
+};
+
 void initLib() {
   constexpr auto create = [](uint32 classIdA) {
-    return ebs_createOneOf<enn_TrainParam, enn_MlpNet, enn_Layer>("enn", classIdA);
+    ebs_Factory factory("enn", classIdA);
+    factory.make<enn_TrainParam>();
+    factory.make<enn_MlpNet>();
+    factory.make<enn_Layer>();
+    factory.make<enn_ActivityScheme>();
+    return factory.object();
   };
   static const ebs_Library library("enn", create, {ebs_initLib});
 }
@@ -117,6 +139,26 @@ TEST(Fields, OneListServesTextAndBinary) {
             "ebs_IntObj 8 \n"
             "ebs_IntObj 9 \n");
   ebs_testStreams(net);
+}
+
+TEST(Fields, LabelsNeedNoSign) {
+  initLib();
+  enn_ActivityScheme region;
+  region.offsetE = 4;
+  region.sizeE.valueE = 5;
+  EXPECT_EQ(ebs_streamOf(region, esm_IO_TEXT), "enn_ActivityScheme {\n\toffset 4\n\tsize ebs_IntObj 5 \n}\n");
+  ebs_testStreams(region);
+}
+
+TEST(Fields, FaultsAreRefusedInBothDirections) {
+  initLib();
+  enn_ActivityScheme region;
+  region.offsetE = -1;
+  EXPECT_EQ(ert_messageOf([&] { ebs_streamOf(region, esm_IO_BINARY); }), "ert_Error there is no region at -1");
+  EXPECT_EQ(ert_messageOf([] { ebs_objectFrom("enn_ActivityScheme { offset -1 }"); }),
+            "ert_Error esm_InStream parse error in line 1:\nthere is no region at -1\n");
+  esm_OutMemStream out(esm_IO_TEXT);
+  EXPECT_THROW(ebs_Fields(out).in(), ert_Error);
 }
 
 TEST(Fields, ReadersTakeWhatPeopleWrite) {

@@ -18,25 +18,52 @@ ebs_Library::ebs_Library(const char* prefixA, ebs_CreateFPtr createFPtrA, std::i
   registerLib(table.libType, table.classes.data(), static_cast<int32>(table.classes.size()), createFPtrA);
 }
 
-void ebs_refuseToCreate(const char* prefixA, uint32 classIdA) {
-  const std::span<const ebs_ClassId> classes = ebs_classTable(prefixA).classes;
-  const uint32 index = classIdA & 4095;
+ebs_Object* ebs_Factory::object() const {
+  if (objectE) return objectE;
+  const std::span<const ebs_ClassId> classes = ebs_classTable(prefixE).classes;
+  const uint32 index = classIdE & 4095;
   if (index >= classes.size()) {
     throw ert_Error(
         "ebs_Object* %s_create( uint32 classIdA ): cannot create class of type number '%u' class is not registred",
-        prefixA, classIdA);
+        prefixE, classIdE);
   }
   throw ert_Error("ebs_Object* %s_create( uint32 classIdA ): creation of class '%s' is disabled or not implemented",
-                  prefixA, classes[index].name());
+                  prefixE, classes[index].name());
 }
 
 ebs_Object* ebs_create(uint32 classIdA) {
-  return ebs_createOneOf<ebs_AbsPhaseArr, ebs_BoolArr, ebs_ByteArr, ebs_ComplexArr, ebs_DoubleArr, ebs_FloatArr,
-                         ebs_FloatArrArr, ebs_FloatArrArrArr, ebs_IntArr, ebs_ShortArr, ebs_IntAssoc, ebs_ObjectList,
-                         ebs_ObjectArr, ebs_FloatObj, ebs_IntObj, ebs_StringObj, ebs_StringListObj, ebs_BoolObj,
-                         ebs_ObjectFList, ebs_DoubleObj, ebs_ObjectSet, ebs_CodeVersion, ebs_Int64Arr, ebs_StringArr,
-                         ebs_Int64Obj, ebs_ObjectSSet, ebs_ObjectISet, ebs_Processor, ebs_CallbackProcessor,
-                         ebs_ObjectStack>("ebs", classIdA);
+  ebs_Factory factory("ebs", classIdA);
+  factory.make<ebs_AbsPhaseArr>();
+  factory.make<ebs_BoolArr>();
+  factory.make<ebs_BoolObj>();
+  factory.make<ebs_ByteArr>();
+  factory.make<ebs_CallbackProcessor>();
+  factory.make<ebs_CodeVersion>();
+  factory.make<ebs_ComplexArr>();
+  factory.make<ebs_DoubleArr>();
+  factory.make<ebs_DoubleObj>();
+  factory.make<ebs_FloatArr>();
+  factory.make<ebs_FloatArrArr>();
+  factory.make<ebs_FloatArrArrArr>();
+  factory.make<ebs_FloatObj>();
+  factory.make<ebs_Int64Arr>();
+  factory.make<ebs_Int64Obj>();
+  factory.make<ebs_IntArr>();
+  factory.make<ebs_IntAssoc>();
+  factory.make<ebs_IntObj>();
+  factory.make<ebs_ObjectArr>();
+  factory.make<ebs_ObjectFList>();
+  factory.make<ebs_ObjectISet>();
+  factory.make<ebs_ObjectList>();
+  factory.make<ebs_ObjectSSet>();
+  factory.make<ebs_ObjectSet>();
+  factory.make<ebs_ObjectStack>();
+  factory.make<ebs_Processor>();
+  factory.make<ebs_ShortArr>();
+  factory.make<ebs_StringArr>();
+  factory.make<ebs_StringListObj>();
+  factory.make<ebs_StringObj>();
+  return factory.object();
 }
 
 void ebs_initLib() { static const ebs_Library library("ebs", ebs_create, {}); }

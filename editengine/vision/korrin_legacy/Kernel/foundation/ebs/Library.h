@@ -5,31 +5,44 @@
 #include "foundation/ebs/Object.h"
 #include "foundation/ebs/Registry.h"
 
-// The start-up of a library: first that of the libraries it needs, then its own registration. Each library has one, in
-// its Library.cc, as a static variable of its <prefix>_initLib function, which makes it run once. A new class joins the
-// list of those that can be created; the class tables have its id already.
+// Each library has a Library.cc: what it can create, and its start-up, which first starts the libraries that it needs
+// and then registers its own classes.
 //
 //   ebs_Object* vde_create(uint32 classIdA) {
-//     return ebs_createOneOf<vde_BoxParam, vde_DetInfo>("vde", classIdA);
+//     ebs_Factory factory("vde", classIdA);
+//     factory.make<vde_BoxParam>();
+//     factory.make<vde_DetInfo>();
+//     return factory.object();
 //   }
 //
 //   void vde_initLib() { static const ebs_Library library("vde", vde_create, {vbs_initLib, epi_initLib}); }
+//
+// To add a class: write it as ebs/Fields.h shows, and add its include and its `make` line here, in the order of the
+// names. That is all: the class tables have every id already, and the test of all classes (facade/vtk/Classes_test.cc)
+// finds it. Each class has lines of its own, and git keeps the lines of both sides when two branches add classes.
 class ebs_Library {
  public:
   ebs_Library(const char* prefixA, ebs_CreateFPtr createFPtrA, std::initializer_list<void (*)()> neededA);
 };
 
-// Throws the refusal of a library's factory.
-[[noreturn]] void ebs_refuseToCreate(const char* prefixA, uint32 classIdA);
+// Makes the object of a class id, which must be one of the classes that are listed by `make`.
+class ebs_Factory {
+ public:
+  ebs_Factory(const char* prefixA, uint32 classIdA) : prefixE(prefixA), classIdE(classIdA) {}
 
-// The factory of a library whose creatable classes are listed.
-template <class... Classes>
-ebs_Object* ebs_createOneOf(const char* prefixA, uint32 classIdA) {
-  ebs_Object* object = nullptr;
-  const bool found = ((Classes::staticClassId().id() == classIdA && (object = new Classes, true)) || ...);
-  if (!found) ebs_refuseToCreate(prefixA, classIdA);
-  return object;
-}
+  template <class Class>
+  void make() {
+    static_assert(ebs_hasIdentity<Class>, "the class has no ebs_CLASS");
+    if (!objectE && Class::staticClassId().id() == classIdE) objectE = new Class;
+  }
+  // Throws when no class had the id.
+  ebs_Object* object() const;
+
+ private:
+  const char* prefixE;
+  uint32 classIdE;
+  ebs_Object* objectE = nullptr;
+};
 
 // Library Basic: needed by every other, directly or through them.
 ebs_Object* ebs_create(uint32 classIdA);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/ebs/ClassId.h"
-#include "foundation/ebs/ClassTables.h"
 #include "foundation/ert/RefCounter.h"
 #include "foundation/ert/TmplArr.h"
 #include "foundation/ert/TmplPtr.h"
@@ -18,6 +17,7 @@ class ebs_Object : public ert_RefCounter {
   ebs_Object() = default;
   ebs_Object(const ebs_Object&) = default;
 
+  using ebs_Identified = ebs_Object;
   static const ebs_ClassId& staticClassId();
   virtual const ebs_ClassId& classId() const { return staticClassId(); }
   bool isKindOf(const ebs_ClassId& cidA) const { return classId().isKindOf(cidA); }
@@ -98,11 +98,16 @@ ebs_Object& ebs_Object::assign(Type& targetA, const ebs_Object& objectA, const c
   ebs_IDENTITY(classA)
 
 #define ebs_IDENTITY(classA)                                   \
+  using ebs_Identified = classA;                               \
   static const ebs_ClassId& staticClassId() {                  \
     static const ebs_ClassId& entry = ebs_tableEntry(#classA); \
     return entry;                                              \
   }                                                            \
   const ebs_ClassId& classId() const override { return staticClassId(); }
+
+// False for a class that forgot its ebs_CLASS and so would pass for its base.
+template <class Type>
+constexpr bool ebs_hasIdentity = std::is_same_v<typename Type::ebs_Identified, Type>;
 
 // A counting pointer to an object of any class.
 class ebs_ObjectPtr : public ert_TmplPtr<ebs_Object> {
@@ -115,3 +120,7 @@ class ebs_ObjectPtr : public ert_TmplPtr<ebs_Object> {
   // Holds the object that the stream contains or names a file for.
   ebs_ObjectPtr& readFileRef(esm_InStream& inA);
 };
+
+// What the declarations above name, and what each class needs to list its fields.
+#include "foundation/ebs/Fields.h"
+#include "foundation/ebs/String.h"

@@ -91,6 +91,45 @@ class ebs_ObjectArr : public ebs_ObjectRefs {
   bool convertFrom(const ebs_Object& objectA) override;
 };
 
+// An ebs_ObjectArr whose elements are of the class Type, or empty; checked when it is read or assigned, as ebs_RefTo
+// is.
+template <class Type>
+class ebs_ObjectArrOf {
+ public:
+  int32 size() const { return arrE.size(); }
+  // New elements are empty.
+  void size(int32 sizeA) { arrE.size(sizeA); }
+  void clear() { arrE.clear(); }
+
+  // Throws when the element is empty.
+  const Type& operator[](int32 indexA) const { return *required(indexA); }
+  Type& operator[](int32 indexA) { return *required(indexA); }
+  // Null when the element is empty.
+  const Type* ptr(int32 indexA) const { return static_cast<const Type*>(arrE[indexA].ptr()); }
+  Type* ptr(int32 indexA) { return static_cast<Type*>(arrE[indexA].ptr()); }
+
+  // A clone of the object, as the last element.
+  Type& append(const Type& objectA) { return static_cast<Type&>(*arrE.append(objectA)); }
+  // The object itself, as the last element.
+  void share(const ert_TmplPtr<Type>& ptrA) { arrE.append().share(ebs_ObjectPtr(ptrA)); }
+  // Takes clones of all elements. Throws when one is no Type.
+  ebs_ObjectArrOf& operator=(const ebs_ObjectCollection& collectionA);
+  // For functions that take objects of any class.
+  const ebs_ObjectArr& objects() const { return arrE; }
+
+  esm_OutStream& write(esm_OutStream& outA) const { return arrE.write(outA); }
+  esm_InStream& read(esm_InStream& inA);
+
+ private:
+  Type* required(int32 indexA) const {
+    Type* const object = static_cast<Type*>(arrE[indexA].ptr());
+    if (!object) ebs_refuseCast(nullptr, Type::staticClassId(), "ebs_ObjectArrOf");
+    return object;
+  }
+
+  ebs_ObjectArr arrE;
+};
+
 // ebs_ObjectRef to ...
 // ebs_ObjectRef to ...
 // end_of_list
@@ -127,3 +166,22 @@ class ebs_ObjectFList : public ebs_ObjectCollection, public ert_TmplList<ebs_Obj
   const ebs_ObjectPtr& element(int32 indexA) const override { return (*this)[indexA].ptr(); }
   bool convertFrom(const ebs_Object& objectA) override;
 };
+
+template <class Type>
+ebs_ObjectArrOf<Type>& ebs_ObjectArrOf<Type>::operator=(const ebs_ObjectCollection& collectionA) {
+  static_assert(ebs_hasIdentity<Type>);
+  for (int32 i = 0; i < collectionA.size(); ++i) {
+    if (const ebs_ObjectPtr object = collectionA.objectPtr(i)) ebs_cast<Type>(object, "ebs_ObjectArrOf");
+  }
+  arrE.assign(collectionA);
+  return *this;
+}
+
+template <class Type>
+esm_InStream& ebs_ObjectArrOf<Type>::read(esm_InStream& inA) {
+  ebs_ObjectArr arr;
+  inA >> arr;
+  for (int32 i = 0; i < arr.size(); ++i) ebs_checkClass<Type>(arr[i], inA);
+  arrE = std::move(arr);
+  return inA;
+}

@@ -130,6 +130,40 @@ TEST(ObjectRef, OwnsItsObject) {
               HasSubstr("Could not detect class ID.\nUnknown data format.\n...reading:\ntwo words"));
 }
 
+TEST(RefTo, HoldsObjectsOfItsClassAlone) {
+  ebs_initLib();
+  ebs_RefTo<ebs_ObjectCollection> ref;
+  EXPECT_EQ(ert_messageOf([&] { ref->size(); }),
+            "ert_Error ebs_RefTo: cidA = ebs_ObjectCollection no object is referenced");
+  const auto read = [](auto& targetA, const std::string& textA) {
+    esm_InMemStream in(textA.data(), textA.size(), esm_IO_TEXT);
+    in >> targetA;
+  };
+  read(ref, "ebs_ObjectRef to ebs_ObjectArr size = 1 ebs_IntObj 7");  // of a derived class
+  const ebs_RefTo copy = ref;
+  ref->object(0) = ebs_IntObj(8);
+  EXPECT_EQ(copy->object(0), ebs_IntObj(7));
+
+  EXPECT_EQ(ert_messageOf([&] { read(ref, "ebs_ObjectRef to ebs_IntObj 7"); }),
+            "ert_Error esm_InStream parse error in line 1:\nan object of class 'ebs_IntObj' stands in place of "
+            "'ebs_ObjectCollection'\n");
+  EXPECT_FALSE(ref);
+  EXPECT_THROW(ref = ebs_IntObj(7), ert_Error);
+  read(ref, "ebs_ObjectRef to NULL");
+  EXPECT_FALSE(ref);
+
+  ebs_ObjectArrOf<ebs_IntObj> arr;
+  read(arr, "ebs_ObjectArr size = 2 ebs_IntObj 7 ebs_ObjectRef to NULL");
+  EXPECT_EQ(arr[0].valueE, 7);
+  EXPECT_EQ(arr.ptr(1), nullptr);
+  EXPECT_THROW(arr[1], ert_Error);
+  EXPECT_THROW(read(arr, "ebs_ObjectArr size = 1 ebs_FloatObj 7"), ert_Error);
+  ebs_ObjectArr floats;
+  floats.append(ebs_FloatObj(7));
+  EXPECT_THROW(arr = floats, ert_Error);
+  EXPECT_EQ(arr.size(), 2);  // refused, not changed
+}
+
 TEST(ObjectContainers, HoldClonesAtFixedAddresses) {
   ebs_ObjectArr arr;
   const ebs_Object& first = *arr.append(ebs_IntObj(0));

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "foundation/ebs/Nesting.h"
+#include "foundation/ebs/Registry.h"
 #include "foundation/esm/FileStreams.h"
 
 namespace {

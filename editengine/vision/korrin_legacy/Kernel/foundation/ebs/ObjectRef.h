@@ -12,6 +12,8 @@
 template <class Type>
 Type& ebs_cast(const ebs_ObjectPtr& ptrA, const char* signatureA);
 
+[[noreturn]] void ebs_refuseCast(const ebs_Object* objectA, const ebs_ClassId& cidA, const char* signatureA);
+
 // Owns an object, or none. Copies own a clone, share() refers to the same object.
 class ebs_ObjectRef : public ebs_ObjectPtr {
  public:
@@ -46,6 +48,51 @@ class ebs_ObjectRef : public ebs_ObjectPtr {
   esm_OutStream& write(esm_OutStream& outA) const;
   // Reads every form above.
   ebs_ObjectRef& read(esm_InStream& inA);
+};
+
+// A reference to a Type, or to nothing, for members that only serve with an object of that class. What is read or
+// assigned is checked at once: a model with a wrong object is refused where it stands, and use costs no search through
+// the classes. In streams, and in what copies and share do, it is an ebs_ObjectRef.
+//
+//   ebs_RefTo<vde_Detector> detectorE;             // in a header, vde_Detector needs no more than its declaration
+//
+//   fieldsA("detector = ", detectorE);
+//   if (detectorE) detectorE->init();              // without an object, -> and * throw
+template <class Type>
+class ebs_RefTo {
+ public:
+  ebs_RefTo() = default;
+  explicit ebs_RefTo(const Type& objectA) : refE(objectA) {}
+
+  // Throws for an object that is no Type.
+  ebs_RefTo& operator=(const ebs_Object& objectA) { return share(objectA.clone()); }
+  ebs_RefTo& share(const ebs_ObjectPtr& ptrA);
+  void release() { refE.release(); }
+
+  explicit operator bool() const { return bool(refE); }
+  // Null when there is no object.
+  const Type* ptr() const { return static_cast<const Type*>(refE.ptr()); }
+  Type* ptr() { return static_cast<Type*>(refE.ptr()); }
+  const Type& operator*() const { return *required(ptr()); }
+  Type& operator*() { return *required(ptr()); }
+  const Type* operator->() const { return required(ptr()); }
+  Type* operator->() { return required(ptr()); }
+  // For functions that take an object of any class.
+  const ebs_ObjectRef& ref() const { return refE; }
+
+  bool operator==(const ebs_RefTo& refA) const { return refE == refA.refE; }
+
+  esm_OutStream& write(esm_OutStream& outA) const { return refE.write(outA); }
+  ebs_RefTo& read(esm_InStream& inA);
+
+ private:
+  template <class Pointer>
+  static Pointer required(Pointer ptrA) {
+    if (!ptrA) ebs_refuseCast(nullptr, Type::staticClassId(), "ebs_RefTo");
+    return ptrA;
+  }
+
+  ebs_ObjectRef refE;  // a Type or none
 };
 
 // A pointer to an object that may stand in a file of its own, from which it is loaded when it is first needed. Copies
@@ -120,11 +167,35 @@ esm_InStream& ebs_readFileRefOld(esm_InStream& inA, ebs_ObjectFRPtr& ptrA);
 ebs_String ebs_findFile(const ebs_String& nameA, const char* envVarA = "ZQT_PATH", int32 accessModeA = 4,
                         bool* foundA = nullptr);
 
-[[noreturn]] void ebs_refuseCast(const ebs_Object* objectA, const ebs_ClassId& cidA, const char* signatureA);
-
 template <class Type>
 Type& ebs_cast(const ebs_ObjectPtr& ptrA, const char* signatureA) {
   Type* const object = dynamic_cast<Type*>(ptrA.ptr());
   if (!object) ebs_refuseCast(ptrA.ptr(), Type::staticClassId(), signatureA);
   return *object;
+}
+
+// Refuses a stream whose last object is no Type. No object will do.
+template <class Type>
+void ebs_checkClass(const ebs_ObjectPtr& ptrA, esm_InStream& inA) {
+  static_assert(ebs_hasIdentity<Type>);
+  if (!ptrA || dynamic_cast<const Type*>(ptrA.ptr())) return;
+  inA.error("an object of class '%s' stands in place of '%s'", ptrA->classId().name(), Type::staticClassId().name());
+}
+
+template <class Type>
+ebs_RefTo<Type>& ebs_RefTo<Type>::share(const ebs_ObjectPtr& ptrA) {
+  static_assert(ebs_hasIdentity<Type>);
+  if (ptrA) ebs_cast<Type>(ptrA, "ebs_RefTo");
+  refE.share(ptrA);
+  return *this;
+}
+
+template <class Type>
+ebs_RefTo<Type>& ebs_RefTo<Type>::read(esm_InStream& inA) {
+  release();
+  ebs_ObjectRef ref;
+  ref.read(inA);
+  ebs_checkClass<Type>(ref, inA);
+  refE = std::move(ref);
+  return *this;
 }

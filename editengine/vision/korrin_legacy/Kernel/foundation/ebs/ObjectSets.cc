@@ -221,7 +221,7 @@ void ebs_KeyedSet<Key>::fields(ebs_Fields& fieldsA) {
   }
   if (fieldsA.reading()) {
     if (blockSize < 0 || blockSize > size()) {
-      fieldsA.in().error("void %s::mergeBlocks():\ninternal error blockSizeE > size()", KeyWords<Key>::kSet);
+      fieldsA.error("void %s::mergeBlocks():\ninternal error blockSizeE > size()", KeyWords<Key>::kSet);
     }
     blockSizeE = blockSize;
     mergeBlocks();

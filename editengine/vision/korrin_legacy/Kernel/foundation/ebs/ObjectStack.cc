@@ -22,7 +22,7 @@ void ebs_ObjectStack::fields(ebs_Fields& fieldsA) {
   if (sizeE < 0 || sizeE > arrE.size()) {
     const int32 size = sizeE;
     sizeE = 0;
-    fieldsA.in().error("void ebs_ObjectStack::fields( ebs_Fields& fieldsA ): size '%i' exceeds the slots", size);
+    fieldsA.error("void ebs_ObjectStack::fields( ebs_Fields& fieldsA ): size '%i' exceeds the slots", size);
   }
 }
 

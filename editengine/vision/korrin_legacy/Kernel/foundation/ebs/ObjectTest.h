@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cctype>
 #include <string>
 
+#include "foundation/ebs/ClassTables.h"
+#include "foundation/ebs/FilledText.h"
 #include "foundation/ebs/Object.h"
-#include "foundation/ebs/Registry.h"
 #include "foundation/ert/ErrorTest.h"
 #include "foundation/esm/MemStreams.h"
 
@@ -40,19 +42,36 @@ inline void ebs_testStreams(const ebs_Object& objectA) {
   }
 }
 
-// Each class that the library's factory creates names itself rightly and passes ebs_testStreams when new.
+// Streams of a version newer than the class's own are refused. Classes without a version pass.
+inline void ebs_testNewerVersion(const ebs_Object& objectA) {
+  std::string text = ebs_streamOf(objectA, esm_IO_TEXT);
+  // vde_Pose 1.00 ..., or behind the record of a base: vde_Pose ... vde_Pose version = 1.00
+  const std::string name = objectA.classId().name(), record = name + " version = ";
+  const size_t place = text.find(record);
+  const size_t version = place == std::string::npos ? name.size() + 1 : place + record.size();
+  if (version + 3 < text.size() && std::isdigit(text[version]) && text[version + 1] == '.') {
+    EXPECT_THROW(ebs_objectFrom(text.replace(version, 1, "9")), ert_Error);
+  }
+}
+
+// What streams rely on, for one class: its id gives an object of it, which passes ebs_testStreams when new and when its
+// fields are filled, and newer versions are refused. Returns how many fields could be filled.
+inline int32 ebs_testClass(const ebs_ClassId& cidA, const ebs_Object& newObjectA) {
+  SCOPED_TRACE(cidA.name());
+  EXPECT_STREQ(newObjectA.classId().name(), cidA.name());
+  ebs_testStreams(newObjectA);
+  ebs_testNewerVersion(newObjectA);
+  const ebs_FilledText filled(newObjectA);
+  if (filled.filled() > 0) ebs_testStreams(*ebs_objectFrom(filled.text()));
+  return filled.filled();
+}
+
+// The same for each class that the library creates.
 inline void ebs_testLibrary(const char* prefixA) {
   int32 created = 0;
-  for (const ebs_ClassId& cid : ebs_classTable(prefixA).classes) {
-    ebs_ObjectPtr object;
-    try {
-      object.create(cid);
-    } catch (const ert_Error&) {
-      continue;  // a class without objects
-    }
+  ebs_forEachClass(ebs_classTable(prefixA), [&](const ebs_ClassId& cid, const ebs_Object& objectA) {
     ++created;
-    EXPECT_STREQ(object->classId().name(), cid.name());
-    ebs_testStreams(*object);
-  }
+    ebs_testClass(cid, objectA);
+  });
   EXPECT_GT(created, 0) << prefixA;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <utility>
 #include <vector>
 
 #include "foundation/ert/Types.h"
@@ -28,7 +28,7 @@ class ert_TmplList {
 
   // A new element in front of the one at indexA; at size() it is the last.
   Type& insert(int32 indexA, Type valueA = Type()) {
-    return **elementsE.insert(elementsE.begin() + indexA, std::make_unique<Type>(std::move(valueA)));
+    return **elementsE.insert(elementsE.begin() + indexA, Owner(new Type(std::move(valueA))));
   }
   Type& append(Type valueA = Type()) { return insert(size(), std::move(valueA)); }
 
@@ -46,5 +46,21 @@ class ert_TmplList {
   }
 
  private:
-  std::vector<std::unique_ptr<Type>> elementsE;
+  // std::unique_ptr would do, but its header costs every file that knows a list a quarter of a second.
+  class Owner {
+   public:
+    explicit Owner(Type* ptrA) : ptrE(ptrA) {}
+    Owner(Owner&& ownerA) noexcept : ptrE(std::exchange(ownerA.ptrE, nullptr)) {}
+    Owner& operator=(Owner&& ownerA) noexcept {
+      std::swap(ptrE, ownerA.ptrE);
+      return *this;
+    }
+    ~Owner() { delete ptrE; }
+    Type& operator*() const { return *ptrE; }
+
+   private:
+    Type* ptrE;
+  };
+
+  std::vector<Owner> elementsE;
 };

@@ -117,8 +117,8 @@ void eim_ByteImage::fields(ebs_Fields& fieldsA) {
   fieldsA.value(type);
   if (isOld) type = eim_4x4_PATCH;
   if (type != eim_UNCOMPRESSED && type != eim_4x4_PATCH) {
-    fieldsA.in().error(
-        "esm_InStream& eim_ByteImage::readCompressed( esm_InStream& inA ): unsupported compression type '%i'", type);
+    fieldsA.error("esm_InStream& eim_ByteImage::readCompressed( esm_InStream& inA ): unsupported compression type '%i'",
+                  type);
   }
   if (fieldsA.reading()) compressionTypeE = eim_CompressionType(type);
   type == eim_UNCOMPRESSED ? pixelFields(fieldsA) : patchFields(fieldsA);
@@ -130,6 +130,6 @@ void eim_ByteImage::patchFields(ebs_Fields& fieldsA) {
   if (fieldsA.writing()) patches = eim_compress(*this);
   fieldsA.value(widthOfImage).value(heightOfImage).array(patches);
   if (fieldsA.reading() && !eim_decompress(patches, widthOfImage, heightOfImage, *this)) {
-    fieldsA.in().error("esm_InStream& eim_ByteImage::readCompressed( esm_InStream& inA ): damaged pixels");
+    fieldsA.error("esm_InStream& eim_ByteImage::readCompressed( esm_InStream& inA ): damaged pixels");
   }
 }

@@ -5,7 +5,7 @@ bool eim_ImageInfo::equals(const ebs_Object& objectA) const {
   return info && acquisitionTimeE.seconds() == info->acquisitionTimeE.seconds() && idE == info->idE &&
          sequenceNumberE == info->sequenceNumberE && sequenceCounterE == info->sequenceCounterE &&
          imageNumberE == info->imageNumberE && boundingBoxE == info->boundingBoxE &&
-         boundingPolygonE == info->boundingPolygonE && cameraE == info->cameraE && imageTagE == info->imageTagE &&
+         boundingPolygonE.isEqual(info->boundingPolygonE) && cameraE == info->cameraE && imageTagE == info->imageTagE &&
          principalMatE == info->principalMatE && ebs_almostEqual(confidenceE, info->confidenceE) &&
          backgroundSuppressionE == info->backgroundSuppressionE &&
          histogramEqualizationE == info->histogramEqualizationE;

@@ -206,6 +206,16 @@ TEST_F(Images, SayWhenNothingIsShared) {
   EXPECT_THAT(shorts, ElementsAre(0, 0));
 }
 
+TEST_F(Images, MoveWithoutCopying) {
+  eim_ByteImage source = row<eim_ByteImage>({7, 8}), assigned;
+  const uint8* const pixels = source.data();
+  eim_ByteImage moved = std::move(source);
+  EXPECT_EQ(source.width(), 0);
+  assigned = std::move(moved);
+  EXPECT_EQ(assigned.data(), pixels);
+  EXPECT_EQ(assigned.width(), 2);
+}
+
 TEST_F(Images, AreStored) {
   for (const char* name : {"eim_Camera", "eim_HistEqualization", "eim_SegmLCByteImage", "eim_ToneDownBckSpp",
                            "eim_BoundaryExtractor", "eim_Sep2DConvolution"}) {
@@ -225,6 +235,11 @@ TEST_F(Images, AreStored) {
   EXPECT_THAT(ebs_streamOf(row<eim_RGBByteImage>({{1, 2, 3}, {4, 5, 6}}), esm_IO_BINARY), EndsWith("\1\2\3\4\5\6"));
   // Without a compression type.
   EXPECT_EQ(*ebs_objectFrom("eim_ByteImage 1.00 width = 2 height = 1 7 8"), row<eim_ByteImage>({7, 8}));
+  // A type that this version does not know is refused in both directions.
+  eim_ByteImage unknown = row<eim_ByteImage>({7, 8});
+  unknown.compressionType(eim_CompressionType(7));
+  EXPECT_THAT(ert_messageOf([&] { ebs_streamOf(unknown, esm_IO_BINARY); }),
+              HasSubstr("unsupported compression type '7'"));
   // Two billion rows without pixels.
   EXPECT_EQ(*ebs_objectFrom("eim_ComplexImage 1.00 width = 0 height = 2000000000"), eim_ComplexImage());
 

@@ -14,10 +14,25 @@
 #include "images/eim/StereoImage.h"
 
 ebs_Object* eim_create(uint32 classIdA) {
-  return ebs_createOneOf<eim_AbsPhaseImage, eim_ByteImage, eim_Camera, eim_ComplexImage, eim_FloatImage,
-                         eim_HistEqualization, eim_ImageInfo, eim_IntImage, eim_PyramidalImage, eim_RGBByteImage,
-                         eim_SegmLCByteImage, eim_ShortImage, eim_StereoImage, eim_ToneDownBckSpp, eim_UVByteImage,
-                         eim_BoundaryExtractor, eim_Sep2DConvolution>("eim", classIdA);
+  ebs_Factory factory("eim", classIdA);
+  factory.make<eim_AbsPhaseImage>();
+  factory.make<eim_BoundaryExtractor>();
+  factory.make<eim_ByteImage>();
+  factory.make<eim_Camera>();
+  factory.make<eim_ComplexImage>();
+  factory.make<eim_FloatImage>();
+  factory.make<eim_HistEqualization>();
+  factory.make<eim_ImageInfo>();
+  factory.make<eim_IntImage>();
+  factory.make<eim_PyramidalImage>();
+  factory.make<eim_RGBByteImage>();
+  factory.make<eim_SegmLCByteImage>();
+  factory.make<eim_Sep2DConvolution>();
+  factory.make<eim_ShortImage>();
+  factory.make<eim_StereoImage>();
+  factory.make<eim_ToneDownBckSpp>();
+  factory.make<eim_UVByteImage>();
+  return factory.object();
 }
 
 void eim_initLib() { static const ebs_Library library("eim", eim_create, {egr_initLib}); }

@@ -16,13 +16,18 @@ class eim_TmplImage : public ert_TmplArr<Pixel> {
 
   eim_TmplImage() = default;
   eim_TmplImage(int32 widthA, int32 heightA) { size(widthA, heightA); }
-  // No moves, which would leave a size without pixels.
   eim_TmplImage(const eim_TmplImage&) = default;
   // Fails as size does.
   eim_TmplImage& operator=(const eim_TmplImage& imageA) {
     if (&imageA == this) return *this;
     size(imageA.widthE, imageA.heightE);
     std::copy(imageA.begin(), imageA.end(), this->begin());
+    return *this;
+  }
+  // Sizes and pixels change places together.
+  eim_TmplImage(eim_TmplImage&& imageA) noexcept { swap(imageA); }
+  eim_TmplImage& operator=(eim_TmplImage&& imageA) noexcept {
+    swap(imageA);
     return *this;
   }
 

@@ -4,8 +4,15 @@
 #include "mathematics/ets/Library.h"
 
 ebs_Object* ege_create(uint32 classIdA) {
-  return ebs_createOneOf<ege_Cluster2D, ege_BallCluster2D, ege_Cluster3D, ege_Cluster3DArr, ege_Cluster2DArr,
-                         ege_RBFMap2D, ege_RBFMap3D>("ege", classIdA);
+  ebs_Factory factory("ege", classIdA);
+  factory.make<ege_BallCluster2D>();
+  factory.make<ege_Cluster2D>();
+  factory.make<ege_Cluster2DArr>();
+  factory.make<ege_Cluster3D>();
+  factory.make<ege_Cluster3DArr>();
+  factory.make<ege_RBFMap2D>();
+  factory.make<ege_RBFMap3D>();
+  return factory.object();
 }
 
 void ege_initLib() { static const ebs_Library library("ege", ege_create, {ets_initLib}); }

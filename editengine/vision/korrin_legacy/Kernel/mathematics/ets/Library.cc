@@ -5,12 +5,38 @@
 #include "mathematics/ets/MapChains.h"
 
 ebs_Object* ets_create(uint32 classIdA) {
-  return ebs_createOneOf<ets_AbsPhaseVec, ets_ComplexVec, ets_DoubleVec, ets_Float2DMat, ets_Float2DVecArr,
-                         ets_Float3DMat, ets_Float3DMatArr, ets_Float3DVecArr, ets_FloatMat, ets_FloatRect,
-                         ets_FloatVec, ets_Int2DVecArr, ets_Int3DVecArr, ets_IntRect, ets_FloatAlt, ets_FloatVecArr,
-                         ets_FloatRectObj, ets_Float2DAlt, ets_Float3DAlt, ets_SparseMat, ets_SparseAlt, ets_CompactVec,
-                         ets_CompactMat, ets_CompactAlt, ets_Normalizer, ets_VectorMapArr, ets_VectorMap2DArr,
-                         ets_DoubleVecArr, ets_DoubleMat, ets_Triangle3D>("ets", classIdA);
+  ebs_Factory factory("ets", classIdA);
+  factory.make<ets_AbsPhaseVec>();
+  factory.make<ets_CompactAlt>();
+  factory.make<ets_CompactMat>();
+  factory.make<ets_CompactVec>();
+  factory.make<ets_ComplexVec>();
+  factory.make<ets_DoubleMat>();
+  factory.make<ets_DoubleVec>();
+  factory.make<ets_DoubleVecArr>();
+  factory.make<ets_Float2DAlt>();
+  factory.make<ets_Float2DMat>();
+  factory.make<ets_Float2DVecArr>();
+  factory.make<ets_Float3DAlt>();
+  factory.make<ets_Float3DMat>();
+  factory.make<ets_Float3DMatArr>();
+  factory.make<ets_Float3DVecArr>();
+  factory.make<ets_FloatAlt>();
+  factory.make<ets_FloatMat>();
+  factory.make<ets_FloatRect>();
+  factory.make<ets_FloatRectObj>();
+  factory.make<ets_FloatVec>();
+  factory.make<ets_FloatVecArr>();
+  factory.make<ets_Int2DVecArr>();
+  factory.make<ets_Int3DVecArr>();
+  factory.make<ets_IntRect>();
+  factory.make<ets_Normalizer>();
+  factory.make<ets_SparseAlt>();
+  factory.make<ets_SparseMat>();
+  factory.make<ets_Triangle3D>();
+  factory.make<ets_VectorMap2DArr>();
+  factory.make<ets_VectorMapArr>();
+  return factory.object();
 }
 
 void ets_initLib() { static const ebs_Library library("ets", ets_create, {ebs_initLib}); }

@@ -6,7 +6,10 @@
 #include "mathematics/ets/Library.h"
 #include "patch_detectors/vlf/Library.h"
 
-ebs_Object* vin_create(uint32 classIdA) { return ebs_createOneOf<>("vin", classIdA); }
+ebs_Object* vin_create(uint32 classIdA) {
+  ebs_Factory factory("vin", classIdA);
+  return factory.object();
+}
 
 void vin_initLib() {
   static const ebs_Library library("vin", vin_create,

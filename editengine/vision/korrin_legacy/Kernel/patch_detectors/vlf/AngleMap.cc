@@ -13,7 +13,7 @@ void vlf_AngleMap::fields(ebs_Fields& fieldsA) {
   }
   fieldsA("src arr = ", srcArrE);
   fieldsA("dst arr = ", dstArrE);
-  if (fieldsA.reading() && srcArrE.size() != dstArrE.size()) fieldsA.in().error("vlf_AngleMap: arrays of unequal size");
+  if (fieldsA.reading() && srcArrE.size() != dstArrE.size()) fieldsA.error("vlf_AngleMap: arrays of unequal size");
 }
 
 float vlf_AngleMap::map(float angleA) const {

@@ -18,11 +18,11 @@ void vlf_ChannelArr::fields(ebs_Fields& fieldsA) {
 }
 
 int32 vlf_ChannelArr::patchWidth() const {
-  return featureListE.size() > 0 ? vlf_featurePtr(featureListE[0])->patchWidth() : 0;
+  return featureListE.size() > 0 ? featureListE[0].object<vlf_Feature>().patchWidth() : 0;
 }
 
 int32 vlf_ChannelArr::patchHeight() const {
-  return featureListE.size() > 0 ? vlf_featurePtr(featureListE[0])->patchHeight() : 0;
+  return featureListE.size() > 0 ? featureListE[0].object<vlf_Feature>().patchHeight() : 0;
 }
 
 void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA, int32 patchHeightA) const {
@@ -35,16 +35,15 @@ void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA,
       vlf_Specs specs = featureA.specs();
       specs.roll(angle);
       if (!(specs.rollOverlap(rollStartA, rollRange) > 0.01f)) continue;
-      ebs_ObjectRef channel(featureA);
-      vlf_Feature& turned = *vlf_featurePtr(channel);
-      turned.roll(angle);
-      if (turned.patchWidth() == patchWidthA && turned.patchHeight() == patchHeightA) {
+      ebs_RefTo<vlf_Feature> channel(featureA);
+      channel->roll(angle);
+      if (channel->patchWidth() == patchWidthA && channel->patchHeight() == patchHeightA) {
         channelsE->push_back(std::move(channel));
       }
     }
   };
   for (int32 i = 0; i < featureListE.size(); ++i) {
-    const vlf_Feature& feature = *vlf_featurePtr(featureListE[i]);
+    const vlf_Feature& feature = featureListE[i].object<vlf_Feature>();
     if (feature.patchWidth() != patchWidth() || feature.patchHeight() != patchHeight()) {
       throw ert_Error("%s:\ninconsistent feature patch size",
                       "void vlf_ChannelArr::init( float rollStartA, float rollRangeA, int32 patchWidthA, int32 "
@@ -52,15 +51,15 @@ void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA,
     }
     addTurned(feature);
     if (feature.specs().panE == 0) continue;
-    const ebs_ObjectRef mirrored(feature);
-    vlf_featurePtr(mirrored)->mirror(0);
-    addTurned(*vlf_featurePtr(mirrored));
+    ebs_RefTo<vlf_Feature> mirrored(feature);
+    mirrored->mirror(0);
+    addTurned(*mirrored);
   }
 }
 
 void vlf_ChannelArr::relaxStages(int32 stagesA) const {
   if (stagesA <= 0) return;
-  for (const ebs_ObjectRef& channel : *channelsE) vlf_clipStages(*vlf_featurePtr(channel), stagesA);
+  for (auto& channel : *channelsE) vlf_clipStages(*channel, stagesA);
 }
 
 int32 vlf_ChannelArr::prescreen(const vlf_Patch& patchA, float minVarianceA) const {

@@ -23,7 +23,7 @@ class vlf_ChannelArr : public ebs_Object {
   void relaxStages(int32 stagesA) const;
 
   int32 size() const { return static_cast<int32>(channelsE->size()); }
-  const vlf_Feature& channel(int32 indexA) const { return *vlf_featurePtr((*channelsE)[indexA]); }
+  const vlf_Feature& channel(int32 indexA) const { return *(*channelsE)[indexA]; }
 
   // Selects the channels that accept a window, and returns their number: 0 for one whose variance is not above the
   // limit, which leaves the selection as it was.
@@ -37,7 +37,7 @@ class vlf_ChannelArr : public ebs_Object {
  private:
   ebs_ObjectList featureListE;
 
-  mutable ert_Scratch<std::vector<ebs_ObjectRef>> channelsE;
+  mutable ert_Scratch<std::vector<ebs_RefTo<vlf_Feature>>> channelsE;
   mutable ert_Scratch<std::vector<int32>> selectedE;
   mutable float invAreaE = 0;
 };

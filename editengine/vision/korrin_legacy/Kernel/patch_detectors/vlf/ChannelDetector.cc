@@ -71,7 +71,7 @@ void vlf_ChannelDetector::readFeatureTable(esm_InStream& inA) {
       if (inA.check("change:")) {
         ebs_String command;
         inA >> command;
-        vlf_configure(*vlf_featurePtr(ref), command);
+        vlf_configure(ref.object<vlf_Feature>(), command);
       }
       inA.check(",");
     }
@@ -105,8 +105,8 @@ void vlf_ChannelDetector::init() const {
   for (int32 i = 0; i < channelInstructionsE.size(); ++i) {
     addChannels(channelInstructionsE[i].object<ebs_StringListObj>().listE);
   }
-  const std::vector<ebs_ObjectRef>& prescan = channelsE->prescan;
-  const std::vector<ebs_ObjectRef>& main = channelsE->main;
+  const std::vector<ebs_RefTo<vlf_Feature>>& prescan = channelsE->prescan;
+  std::vector<ebs_RefTo<vlf_Feature>>& main = channelsE->main;
   if (!prescan.empty() && prescan.size() != main.size()) {
     throw ert_Error("%s:\nnumbers of prescan features and main features differ", kInit);
   }
@@ -117,10 +117,10 @@ void vlf_ChannelDetector::init() const {
   }
   const int32 clippedStages = clippedStagesE >= 0 ? clippedStagesE : defaultClippedStagesE;
   if (clippedStages > 0) {
-    for (const ebs_ObjectRef& channel : main) vlf_clipStages(*vlf_featurePtr(channel), clippedStages);
+    for (auto& channel : main) vlf_clipStages(*channel, clippedStages);
   }
   channelsE->isSelected.assign(main.size(), true);
-  searchE->scanStep = vlf_featurePtr((prescan.empty() ? main : prescan)[0])->scanStep();
+  searchE->scanStep = (prescan.empty() ? main : prescan)[0]->scanStep();
   checkSearch();
   searchE->isReady = true;
 }
@@ -137,8 +137,8 @@ void vlf_ChannelDetector::addChannels(const ebs_StringList& instructionsA) const
   if (instructionsA.size() == 0) return;
   const ebs_ObjectList& entry = features(instructionsA[0]);
   for (int32 i = 1; i < entry.size(); ++i) {
-    ebs_ObjectRef current(entry[i].object<vlf_Feature>());
-    vlf_Feature& feature = *vlf_featurePtr(current);
+    ebs_RefTo<vlf_Feature> current(entry[i].object<vlf_Feature>());
+    vlf_Feature& feature = *current;
     if (feature.patchWidth() != width() || feature.patchHeight() != height()) {
       throw ert_Error("%s:\npatch size mismatch", kInit);
     }
@@ -170,7 +170,7 @@ void vlf_ChannelDetector::look(Scan& scanA, int32 xA, int32 yA) const {
   const float invSigma = static_cast<float>(1 / std::sqrt(double(variance)));
   bool isAnySelected = false;
   for (size_t i = 0; i < channelsE->prescan.size(); ++i) {
-    const int32 status = vlf_featurePtr(channelsE->prescan[i])->accept(window, invSigma);
+    const int32 status = channelsE->prescan[i]->accept(window, invSigma);
     channelsE->isSelected[i] = status != vlf_Opinion::REJECTED;
     isAnySelected |= channelsE->isSelected[i];
   }

@@ -29,7 +29,7 @@ class vlf_ChannelDetector : public vlf_ScanDetector {
 
  protected:
   void look(Scan& scanA, int32 xA, int32 yA) const override;
-  const vlf_Feature& channel(int32 indexA) const override { return *vlf_featurePtr(channelsE->main[indexA]); }
+  const vlf_Feature& channel(int32 indexA) const override { return *channelsE->main[indexA]; }
 
  private:
   void readFeatureTable(esm_InStream& inA);
@@ -54,8 +54,8 @@ class vlf_ChannelDetector : public vlf_ScanDetector {
   float rollRangeE = 0;
 
   struct Channels {
-    std::vector<ebs_ObjectRef> prescan;  // none, or one for each main channel
-    std::vector<ebs_ObjectRef> main;
+    std::vector<ebs_RefTo<vlf_Feature>> prescan;  // none, or one for each main channel
+    std::vector<ebs_RefTo<vlf_Feature>> main;
     std::vector<bool> isSelected;  // by the prescan of the last position
   };
   mutable ert_Scratch<Channels> channelsE;

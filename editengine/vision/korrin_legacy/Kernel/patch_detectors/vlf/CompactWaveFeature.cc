@@ -90,14 +90,14 @@ void vlf_CompactWaveFeature::fields(ebs_Fields& fieldsA) {
   fieldsA("rej thr arr =    ", rejThrArrE);
   lastFields(fieldsA);
   if (fieldsA.writing()) return;
-  if (colsE != uint8(colsE)) fieldsA.in().error("vlf_CompactWaveFeature: there is no grid of %i columns", colsE);
+  if (colsE != uint8(colsE)) fieldsA.error("vlf_CompactWaveFeature: there is no grid of %i columns", colsE);
   for (vlf_CompactWaveData& atom : atomsE) atom.colsE = colsE;
   if (accThrArrE.size() == 0) {
     accThrArrE.size(rejThrArrE.size());
     accThrArrE.fill(FLT_MAX);
   }
   checkIntegrity();
-  if (accThrArrE.size() < stages()) fieldsA.in().error("vlf_CompactWaveFeature: acc thr arr is too short");
+  if (accThrArrE.size() < stages()) fieldsA.error("vlf_CompactWaveFeature: acc thr arr is too short");
 }
 
 float vlf_CompactWaveFeature::activity(const vlf_Patch& patchA) const { return sumStages(atomAdder(patchA)); }

@@ -70,14 +70,10 @@ int32 vlf_Feature::evaluate(const vlf_Patch& patchA, float, vlf_Opinion& opinion
   return evaluate(patchA, opinionA);
 }
 
-void vlf_checkFeature(const ebs_ObjectRef& refA, const vlf_Feature* sizePtrA) {
-  if (!refA) return;
-  const vlf_Feature& feature = refA.object<vlf_Feature>();
-  if (!sizePtrA) return;
-  if (feature.patchWidth() != sizePtrA->patchWidth() || feature.patchHeight() != sizePtrA->patchHeight()) {
-    throw ert_Error("esm_InStream& %s::read( esm_InStream& inA ):\ninconsistent feature patch size",
-                    sizePtrA->classId().name());
-  }
+void vlf_checkPatchSize(const vlf_Feature& ownerA, const vlf_Feature& partA) {
+  if (partA.patchWidth() == ownerA.patchWidth() && partA.patchHeight() == ownerA.patchHeight()) return;
+  throw ert_Error("esm_InStream& %s::read( esm_InStream& inA ):\ninconsistent feature patch size",
+                  ownerA.classId().name());
 }
 
 void vlf_clipStages(vlf_Feature& featureA, int32 stagesA) {

@@ -54,11 +54,8 @@ class vlf_Feature : public ebs_Object {
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
 
-// Features that others refer to. The first checks a reference that was read, as its owner does once: it must hold a
-// feature, or nothing; with sizePtrA, one for windows of the same size. The second, for checked references, is null
-// without a feature.
-void vlf_checkFeature(const ebs_ObjectRef& refA, const vlf_Feature* sizePtrA);
-inline vlf_Feature* vlf_featurePtr(const ebs_ObjectRef& refA) { return static_cast<vlf_Feature*>(refA.ptr()); }
+// Throws when a part of ownerA, which was read with it, is made for windows of another size.
+void vlf_checkPatchSize(const vlf_Feature& ownerA, const vlf_Feature& partA);
 
 // Changes a feature by a text of commands, each of which ends with ";". Blanks do not matter. The commands before one
 // that cannot be parsed are carried out.

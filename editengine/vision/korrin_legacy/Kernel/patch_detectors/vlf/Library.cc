@@ -20,11 +20,27 @@
 #include "tracking/vtr/Library.h"
 
 ebs_Object* vlf_create(uint32 classIdA) {
-  return ebs_createOneOf<vlf_AdvancedDetector, vlf_AngleMap, vlf_Branch, vlf_ChannelArr, vlf_ChannelDetector,
-                         vlf_CompactQuadFeature, vlf_CompactRectFeature, vlf_CompactWaveFeature, vlf_LocalDetector,
-                         vlf_MclRegSclMap, vlf_Opinion, vlf_Patch, vlf_PatchSize, vlf_SelectiveGraphMerger,
-                         vlf_Sequence, vlf_SingleLocalDetector, vlf_Specs, vlf_Tree, vlf_TwoPointPoseEstimator>(
-      "vlf", classIdA);
+  ebs_Factory factory("vlf", classIdA);
+  factory.make<vlf_AdvancedDetector>();
+  factory.make<vlf_AngleMap>();
+  factory.make<vlf_Branch>();
+  factory.make<vlf_ChannelArr>();
+  factory.make<vlf_ChannelDetector>();
+  factory.make<vlf_CompactQuadFeature>();
+  factory.make<vlf_CompactRectFeature>();
+  factory.make<vlf_CompactWaveFeature>();
+  factory.make<vlf_LocalDetector>();
+  factory.make<vlf_MclRegSclMap>();
+  factory.make<vlf_Opinion>();
+  factory.make<vlf_Patch>();
+  factory.make<vlf_PatchSize>();
+  factory.make<vlf_SelectiveGraphMerger>();
+  factory.make<vlf_Sequence>();
+  factory.make<vlf_SingleLocalDetector>();
+  factory.make<vlf_Specs>();
+  factory.make<vlf_Tree>();
+  factory.make<vlf_TwoPointPoseEstimator>();
+  return factory.object();
 }
 
 void vlf_initLib() {

@@ -41,7 +41,7 @@ void vlf_LocalDetector::fields(ebs_Fields& fieldsA) {
   fieldsA("specs =                      ", specsE);
   fieldsA("shape map =                  ", shapeMapE);
   if (fieldsA.reading() && tagsE.size() != scanNodesE.size()) {
-    fieldsA.in().error("vlf_LocalDetector: a scan node needs one tag");
+    fieldsA.error("vlf_LocalDetector: a scan node needs one tag");
   }
 }
 
@@ -195,13 +195,9 @@ void vlf_LocalDetector::scanNode(Scan& scanA, int32 nodeA) const {
   const auto look = [&](int32 x, int32 y) {
     opinion.reset();
     feature.evaluate(scanA.picture.window(x, y), opinion);
-    float weight = opinion.confidenceE;
-    if (opinion.statusE == vlf_Opinion::REJECTED) {
-      const int32 missing = feature.activeStages() - static_cast<int32>(opinion.stageE);
-      weight *= std::pow(double(stageBaseE), std::max(missing, 0));
-    } else {
-      scanA.found[nodeA] = true;
-    }
+    const bool isRejected = opinion.statusE == vlf_Opinion::REJECTED;
+    const float weight = isRejected ? opinion.weight(stageBaseE, feature.activeStages()) : opinion.confidenceE;
+    if (!isRejected) scanA.found[nodeA] = true;
     weights += weight;
     positions += ets_Float2DVec(x, y) * weight;
   };

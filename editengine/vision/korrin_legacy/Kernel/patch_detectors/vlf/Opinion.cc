@@ -19,6 +19,10 @@ void vlf_Opinion::reset() {
   statusE = REJECTED;
 }
 
+double vlf_Opinion::weight(float stageBaseA, int32 activeStagesA) const {
+  return confidenceE * std::pow(double(stageBaseA), std::max(missingStages(activeStagesA), 0));
+}
+
 double vlf_Opinion::score() const {
   const double half = 0.5 * (0.001f * confidenceE);
   return (statusE > PASSED ? stagesE : stageE) + 0.5 + 0.5 * std::tanh(half);

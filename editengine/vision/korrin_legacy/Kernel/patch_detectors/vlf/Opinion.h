@@ -16,6 +16,12 @@ class vlf_Opinion : public ebs_Object {
   // How far the window came: the number of stages, and between them the confidence.
   double score() const;
 
+  // How many of the feature's active stages the window missed, and how much it counts in a mean over many windows: its
+  // confidence, weakened by the factor stageBaseA for each of them. Detectors use that for rejected windows, which so
+  // still pull the mean towards the better ones.
+  int32 missingStages(int32 activeStagesA) const { return activeStagesA - static_cast<int32>(stageE); }
+  double weight(float stageBaseA, int32 activeStagesA) const;
+
   float activityE = 0;  // of all stages so far
   uint32 stageE = 0;    // stages passed
   uint32 stagesE = 0;   // stages run

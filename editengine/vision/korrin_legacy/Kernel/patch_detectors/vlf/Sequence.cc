@@ -6,32 +6,29 @@ void vlf_Sequence::fields(ebs_Fields& fieldsA) {
   fieldsA("arr = ", arrE);
   fieldsA("active size = ", activeSizeE);
   if (fieldsA.writing()) return;
-  for (int32 i = 0; i < arrE.size(); ++i) {
-    arrE.object(i);  // throws when there is none
-    vlf_checkFeature(arrE[i], this);
-  }
+  for (int32 i = 0; i < arrE.size(); ++i) vlf_checkPatchSize(*this, arrE[i]);
 }
 
-int32 vlf_Sequence::patchWidth() const { return arrE.size() > 0 ? feature(0).patchWidth() : 0; }
-int32 vlf_Sequence::patchHeight() const { return arrE.size() > 0 ? feature(0).patchHeight() : 0; }
-int32 vlf_Sequence::scanStep() const { return arrE.size() > 0 ? feature(0).scanStep() : 1; }
+int32 vlf_Sequence::patchWidth() const { return arrE.size() > 0 ? arrE[0].patchWidth() : 0; }
+int32 vlf_Sequence::patchHeight() const { return arrE.size() > 0 ? arrE[0].patchHeight() : 0; }
+int32 vlf_Sequence::scanStep() const { return arrE.size() > 0 ? arrE[0].scanStep() : 1; }
 
 const vlf_Specs& vlf_Sequence::specs() const {
   if (arrE.size() == 0) throw ert_Error("%s:\nsequence is empty", "const vlf_Specs& vlf_Sequence::specs() const");
-  return feature(arrE.size() - 1).specs();
+  return arrE[arrE.size() - 1].specs();
 }
 
 void vlf_Sequence::specs(const vlf_Specs& specsA) {
   if (arrE.size() == 0) {
     throw ert_Error("%s:\nsequence is empty", "void vlf_Sequence::specs( const vlf_Specs& specsA )");
   }
-  for (int32 i = 0; i < arrE.size(); ++i) feature(i).specs(specsA);
+  for (int32 i = 0; i < arrE.size(); ++i) arrE[i].specs(specsA);
 }
 
 template <class Function>
 int32 vlf_Sequence::sum(int32 countA, Function functionA) const {
   int32 sum = 0;
-  for (int32 i = 0; i < countA; ++i) sum += functionA(feature(i));
+  for (int32 i = 0; i < countA; ++i) sum += functionA(arrE[i]);
   return sum;
 }
 
@@ -52,7 +49,7 @@ void vlf_Sequence::activeStages(int32 stagesA) {
   if (stagesA <= 0) throw ert_Error("%s:\nstagesA <= 0", "void vlf_Sequence::activeStages( int32 stagesA )");
   activeSizeE = 0;
   for (int32 left = stagesA; left > 0 && activeSizeE < arrE.size(); ++activeSizeE) {
-    vlf_Feature& next = feature(activeSizeE);
+    vlf_Feature& next = arrE[activeSizeE];
     if (left < next.stages()) {
       next.activeStages(left);
     } else {
@@ -63,23 +60,23 @@ void vlf_Sequence::activeStages(int32 stagesA) {
 }
 
 void vlf_Sequence::resetActiveStages() {
-  for (int32 i = 0; i < arrE.size(); ++i) feature(i).resetActiveStages();
+  for (int32 i = 0; i < arrE.size(); ++i) arrE[i].resetActiveStages();
   activeSizeE = arrE.size();
 }
 
 void vlf_Sequence::checkIntegrity() const {
-  for (int32 i = 0; i < arrE.size(); ++i) feature(i).checkIntegrity();
+  for (int32 i = 0; i < arrE.size(); ++i) arrE[i].checkIntegrity();
 }
 
 float vlf_Sequence::activity(const vlf_Patch& patchA) const {
   float activity = 0;
-  for (int32 i = 0; i < activeCount(); ++i) activity += feature(i).activity(patchA);
+  for (int32 i = 0; i < activeCount(); ++i) activity += arrE[i].activity(patchA);
   return activity;
 }
 
 template <class Function>
 int32 vlf_Sequence::run(vlf_Opinion& opinionA, Function evaluateA) const {
-  for (int32 i = 0; i < activeCount() && evaluateA(feature(i)) == vlf_Opinion::PASSED; ++i) {
+  for (int32 i = 0; i < activeCount() && evaluateA(arrE[i]) == vlf_Opinion::PASSED; ++i) {
   }
   return opinionA.statusE;
 }
@@ -105,9 +102,9 @@ int32 vlf_Sequence::accept(const vlf_Patch& patchA, float invSigmaA) const {
 }
 
 void vlf_Sequence::roll(float angleA) {
-  for (int32 i = 0; i < arrE.size(); ++i) feature(i).roll(angleA);
+  for (int32 i = 0; i < arrE.size(); ++i) arrE[i].roll(angleA);
 }
 
 void vlf_Sequence::mirror(float angleA) {
-  for (int32 i = 0; i < arrE.size(); ++i) feature(i).mirror(angleA);
+  for (int32 i = 0; i < arrE.size(); ++i) arrE[i].mirror(angleA);
 }

@@ -37,7 +37,6 @@ class vlf_Sequence : public vlf_Feature {
   void mirror(float angleA) override;
 
  private:
-  vlf_Feature& feature(int32 indexA) const { return *vlf_featurePtr(arrE[indexA]); }
   // How many features are run.
   int32 activeCount() const { return std::clamp(activeSizeE, 0, arrE.size()); }
   template <class Function>
@@ -45,6 +44,6 @@ class vlf_Sequence : public vlf_Feature {
   template <class Function>
   int32 run(vlf_Opinion& opinionA, Function evaluateA) const;
 
-  ebs_ObjectArr arrE;
+  ebs_ObjectArrOf<vlf_Feature> arrE;
   int32 activeSizeE = 0;
 };

@@ -41,12 +41,8 @@ void vlf_SingleLocalDetector::fields(ebs_Fields& fieldsA) {
 
 float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                                        egp_SpatialGraph& outGraphA) const {
-  const auto* const imageTrafo = dynamic_cast<const vde_ImageTrafo*>(imageTrafoE.ptr());
-  const auto* const feature = dynamic_cast<const vlf_Feature*>(featureE.ptr());
-  const auto* const confMap = dynamic_cast<const ets_ScalarOperator*>(confMapE.ptr());
-  if (!imageTrafo) throw ert_Error("%s:\nmissing or invalid image trafo", kProcess);
-  if (!feature) throw ert_Error("%s:\nmissing or invalid feature", kProcess);
-  if (confMapE && !confMap) throw ert_Error("%s:\ninvalid confidence map", kProcess);
+  if (!imageTrafoE) throw ert_Error("%s:\nmissing or invalid image trafo", kProcess);
+  if (!featureE) throw ert_Error("%s:\nmissing or invalid feature", kProcess);
   if (strideE < 1) throw ert_Error("%s:\ninvalid stride (%i)", kProcess, strideE);
   if (minScaleE < maxScaleE && !(minScaleE > 0 && scaleStepE > 1)) {
     throw ert_Error("%s:\ninvalid scale range (%g) or step (%g)", kProcess, minScaleE, scaleStepE);
@@ -54,7 +50,7 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
 
   eim_ByteImage image;
   egp_SpatialGraph graph;
-  imageTrafo->process(imageA, inGraphA, image, graph);
+  imageTrafoE->process(imageA, inGraphA, image, graph);
   const ets_Float2DAlt toInput = egp_alt(graph, inGraphA, ets_RIGID);
 
   Sums sums;
@@ -67,19 +63,19 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
   const double part = sums.weight > 0 ? 1 / sums.weight : 1;
   const double scale = std::exp(sums.logScale * part);
   const ets_Double2DVec corner =
-      sums.center * part - ets_Double2DVec(feature->patchWidth() * 0.5, feature->patchHeight() * 0.5) * scale;
+      sums.center * part - ets_Double2DVec(featureE->patchWidth() * 0.5, featureE->patchHeight() * 0.5) * scale;
 
-  graph = refGraphE.object<egp_SpatialGraph>();
+  graph = *refGraphE;
   graph.scale(scale, {});
   graph.translate(ets_Float2DVec(corner));
   graph.transform(toInput);
-  outGraphA = graphMergerE ? graphMergerE.object<egp_GraphMerger>().merge(inGraphA, graph) : graph;
+  outGraphA = graphMergerE ? graphMergerE->merge(inGraphA, graph) : graph;
   const float confidence = static_cast<float>(sums.weight / std::max<int64>(sums.windows, 1));
-  return confMap ? confMap->map(confidence) : confidence;
+  return confMapE ? confMapE->map(confidence) : confidence;
 }
 
 void vlf_SingleLocalDetector::scan(vlf_Picture& pictureA, float scaleA, Sums& sumsA) const {
-  const vlf_Feature& feature = *vlf_featurePtr(featureE);
+  const vlf_Feature& feature = *featureE;
   const vlf_PatchSize size(feature.patchWidth(), feature.patchHeight());
   const int32 stages = feature.activeStages(), half = strideE / 2;
   const int32 lastX = pictureA.pixelsE.width() - size.widthE - half,
@@ -91,12 +87,11 @@ void vlf_SingleLocalDetector::scan(vlf_Picture& pictureA, float scaleA, Sums& su
     vlf_Opinion opinion;
     opinion.reset();
     feature.evaluate(pictureA.window(x, y), opinion);
-    const int32 missing = stages - static_cast<int32>(opinion.stageE);
-    const double weight = opinion.confidenceE * std::pow(double(stageBaseE), std::max(missing, 0));
+    const double weight = opinion.weight(stageBaseE, stages);
     scaleWeight += weight;
     sumsA.center += ets_Double2DVec(x + size.widthE * 0.5, y + size.heightE * 0.5) * scaleA * weight;
     ++sumsA.windows;
-    return missing;
+    return opinion.missingStages(stages);
   };
   for (int32 y = half; y <= lastY; y += strideE) {
     for (int32 x = half; x <= lastX; x += strideE) {

@@ -4,6 +4,10 @@
 #include "patch_detectors/vlf/Picture.h"
 #include "tracking/vde/LocalDetector.h"
 
+class egp_GraphMerger;
+class ets_ScalarOperator;
+class vde_ImageTrafo;
+
 // Places the landmarks of a whole object, such as an eye, with one cascade: a normalised image of the object's
 // surroundings is searched at several scales, and the mean of all windows, weighted by the cascade's confidence, tells
 // where the reference graph lies and how large it is.
@@ -18,16 +22,16 @@ class vlf_SingleLocalDetector : public vde_LocalDetector {
   struct Sums;
   void scan(vlf_Picture& pictureA, float scaleA, Sums& sumsA) const;
 
-  ebs_ObjectRef imageTrafoE;  // a vde_ImageTrafo
-  ebs_ObjectRef featureE;     // a vlf_Feature
-  float stageBaseE = 0;       // weakens a window for each stage that it missed
+  ebs_RefTo<vde_ImageTrafo> imageTrafoE;
+  ebs_RefTo<vlf_Feature> featureE;
+  float stageBaseE = 0;  // weakens a window for each stage that it missed
   // How much the normalised image is reduced.
   float minScaleE = 0;
   float maxScaleE = 0;
   float scaleStepE = 0;
   int32 strideE = 0;
-  int32 denseStageDropE = -1;  // windows that missed no more stages also ask for their neighbours
-  ebs_ObjectRef refGraphE;     // in the cascade's window
-  ebs_ObjectRef graphMergerE;  // an egp_GraphMerger or none
-  ebs_ObjectRef confMapE;      // an ets_ScalarOperator or none
+  int32 denseStageDropE = -1;             // windows that missed no more stages also ask for their neighbours
+  ebs_RefTo<egp_SpatialGraph> refGraphE;  // in the cascade's window
+  ebs_RefTo<egp_GraphMerger> graphMergerE;
+  ebs_RefTo<ets_ScalarOperator> confMapE;
 };

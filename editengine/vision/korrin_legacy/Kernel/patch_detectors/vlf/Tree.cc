@@ -7,8 +7,10 @@ void vlf_Branch::fields(ebs_Fields& fieldsA) {
   fieldsA("thr =  ", thrE);
   fieldsA("pos =  ", posE);
   fieldsA("neg =  ", negE);
-  if (fieldsA.writing()) return;
-  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) vlf_checkFeature(*ref, evalE ? this : nullptr);
+  if (fieldsA.writing() || !evalE) return;
+  for (const auto* ref : {&posE, &negE}) {
+    if (*ref) vlf_checkPatchSize(*this, **ref);
+  }
 }
 
 float vlf_Branch::activity(const vlf_Patch& patchA) const {
@@ -18,25 +20,24 @@ float vlf_Branch::activity(const vlf_Patch& patchA) const {
 }
 
 int32 vlf_Branch::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
-  const vlf_Feature* const eval = vlf_featurePtr(evalE);
-  if (!eval) return opinionA.statusE;
-  opinionA.activityE += eval->activity(patchA);
+  if (!evalE) return opinionA.statusE;
+  opinionA.activityE += evalE->activity(patchA);
   opinionA.confidenceE = opinionA.activityE;
   const bool isBelow = opinionA.activityE < thrE;
   opinionA.statusE = isBelow ? vlf_Opinion::REJECTED : vlf_Opinion::PASSED;
-  const vlf_Feature* const next = vlf_featurePtr(isBelow ? negE : posE);
+  const vlf_Feature* const next = (isBelow ? negE : posE).ptr();
   return next ? next->evaluate(patchA, opinionA) : opinionA.statusE;
 }
 
 void vlf_Branch::roll(float angleA) {
-  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) {
-    if (*ref) vlf_featurePtr(*ref)->roll(angleA);
+  for (auto* ref : {&evalE, &posE, &negE}) {
+    if (*ref) (*ref)->roll(angleA);
   }
 }
 
 void vlf_Branch::mirror(float angleA) {
-  for (const ebs_ObjectRef* ref : {&evalE, &posE, &negE}) {
-    if (*ref) vlf_featurePtr(*ref)->mirror(angleA);
+  for (auto* ref : {&evalE, &posE, &negE}) {
+    if (*ref) (*ref)->mirror(angleA);
   }
 }
 
@@ -45,7 +46,6 @@ void vlf_Tree::fields(ebs_Fields& fieldsA) {
   fieldsA.version(100, staticClassId());
   fieldsA("root =  ", rootE);
   fieldsA("specs = ", specsE);
-  if (fieldsA.reading()) vlf_checkFeature(rootE, nullptr);
 }
 
 float vlf_Tree::activity(const vlf_Patch& patchA) const {
@@ -55,15 +55,15 @@ float vlf_Tree::activity(const vlf_Patch& patchA) const {
 }
 
 int32 vlf_Tree::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
-  return rootE ? vlf_featurePtr(rootE)->evaluate(patchA, opinionA) : int32(vlf_Opinion::PASSED);
+  return rootE ? rootE->evaluate(patchA, opinionA) : int32(vlf_Opinion::PASSED);
 }
 
 void vlf_Tree::roll(float angleA) {
-  if (rootE) vlf_featurePtr(rootE)->roll(angleA);
+  if (rootE) rootE->roll(angleA);
   specsE.roll(angleA);
 }
 
 void vlf_Tree::mirror(float angleA) {
-  if (rootE) vlf_featurePtr(rootE)->mirror(angleA);
+  if (rootE) rootE->mirror(angleA);
   specsE.mirror(angleA);
 }

@@ -27,12 +27,12 @@ class vlf_Branch : public vlf_Feature {
 
  private:
   // Throws when there is none.
-  const vlf_Feature& evaluator() const { return evalE.object<vlf_Feature>(); }
+  const vlf_Feature& evaluator() const { return *evalE; }
 
-  ebs_ObjectRef evalE;
+  ebs_RefTo<vlf_Feature> evalE;
   float thrE = 0;
-  ebs_ObjectRef posE;  // from this activity on
-  ebs_ObjectRef negE;  // below it
+  ebs_RefTo<vlf_Feature> posE;  // from this activity on
+  ebs_RefTo<vlf_Feature> negE;  // below it
 };
 
 // A tree with specs of its own. Without a root it accepts every window.
@@ -41,8 +41,8 @@ class vlf_Tree : public vlf_Feature {
 
   void fields(ebs_Fields& fieldsA) override;
 
-  int32 patchWidth() const override { return rootE.object<vlf_Feature>().patchWidth(); }
-  int32 patchHeight() const override { return rootE.object<vlf_Feature>().patchHeight(); }
+  int32 patchWidth() const override { return rootE->patchWidth(); }
+  int32 patchHeight() const override { return rootE->patchHeight(); }
   const vlf_Specs& specs() const override { return specsE; }
   void specs(const vlf_Specs& specsA) override { specsE = specsA; }
   using vlf_Feature::activeStages;
@@ -56,6 +56,6 @@ class vlf_Tree : public vlf_Feature {
   void mirror(float angleA) override;
 
  private:
-  ebs_ObjectRef rootE;
+  ebs_RefTo<vlf_Feature> rootE;
   vlf_Specs specsE;
 };

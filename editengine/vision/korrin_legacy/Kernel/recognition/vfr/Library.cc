@@ -8,7 +8,10 @@
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
 
-ebs_Object* vfr_create(uint32 classIdA) { return ebs_createOneOf<>("vfr", classIdA); }
+ebs_Object* vfr_create(uint32 classIdA) {
+  ebs_Factory factory("vfr", classIdA);
+  return factory.object();
+}
 
 void vfr_initLib() {
   static const ebs_Library library(

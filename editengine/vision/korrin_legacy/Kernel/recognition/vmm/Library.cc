@@ -4,6 +4,9 @@
 #include "foundation/vbs/Library.h"
 #include "recognition/vcv/Library.h"
 
-ebs_Object* vmm_create(uint32 classIdA) { return ebs_createOneOf<>("vmm", classIdA); }
+ebs_Object* vmm_create(uint32 classIdA) {
+  ebs_Factory factory("vmm", classIdA);
+  return factory.object();
+}
 
 void vmm_initLib() { static const ebs_Library library("vmm", vmm_create, {evc_initLib, vbs_initLib, vcv_initLib}); }

@@ -5,7 +5,10 @@
 #include "recognition/vpi/Library.h"
 #include "tracking/vde/Library.h"
 
-ebs_Object* vpt_create(uint32 classIdA) { return ebs_createOneOf<>("vpt", classIdA); }
+ebs_Object* vpt_create(uint32 classIdA) {
+  ebs_Factory factory("vpt", classIdA);
+  return factory.object();
+}
 
 void vpt_initLib() {
   static const ebs_Library library("vpt", vpt_create, {vbs_initLib, vde_initLib, vpi_initLib, evc_initLib});

@@ -5,7 +5,10 @@
 #include "recognition/vfr/Library.h"
 #include "recognition/vpt/Library.h"
 
-ebs_Object* vqc_create(uint32 classIdA) { return ebs_createOneOf<>("vqc", classIdA); }
+ebs_Object* vqc_create(uint32 classIdA) {
+  ebs_Factory factory("vqc", classIdA);
+  return factory.object();
+}
 
 void vqc_initLib() {
   static const ebs_Library library("vqc", vqc_create, {vbs_initLib, vfr_initLib, vpt_initLib, vop_initLib});

@@ -7,8 +7,15 @@
 #include "tracking/epi/StatusCnv.h"
 
 ebs_Object* epi_create(uint32 classIdA) {
-  return ebs_createOneOf<epi_CommonDCR, epi_DataChannel, epi_GeneralModule, epi_ModuleList, epi_StatusCnv,
-                         epi_SharedItem, epi_SharedItemManager>("epi", classIdA);
+  ebs_Factory factory("epi", classIdA);
+  factory.make<epi_CommonDCR>();
+  factory.make<epi_DataChannel>();
+  factory.make<epi_GeneralModule>();
+  factory.make<epi_ModuleList>();
+  factory.make<epi_SharedItem>();
+  factory.make<epi_SharedItemManager>();
+  factory.make<epi_StatusCnv>();
+  return factory.object();
 }
 
 void epi_initLib() { static const ebs_Library library("epi", epi_create, {egc_initLib}); }

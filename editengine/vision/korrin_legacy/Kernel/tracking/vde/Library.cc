@@ -16,10 +16,21 @@
 #include "tracking/vde/StdGraphMerger.h"
 
 ebs_Object* vde_create(uint32 classIdA) {
-  return ebs_createOneOf<vde_DetInfo, vde_DetInfoArr, vde_LocalDetectorSequence, vde_LocalDetectorPrlArr,
-                         vde_LocalPoseDetector, vde_LinearPoseEstimator, vde_DetectorModule, vde_BoxParam,
-                         vde_RefDistance, vde_StdGraphMerger, vde_LandmarkerModule, vde_DownscaleImageTrafo,
-                         vde_StdSurfaceEstimator>("vde", classIdA);
+  ebs_Factory factory("vde", classIdA);
+  factory.make<vde_BoxParam>();
+  factory.make<vde_DetInfo>();
+  factory.make<vde_DetInfoArr>();
+  factory.make<vde_DetectorModule>();
+  factory.make<vde_DownscaleImageTrafo>();
+  factory.make<vde_LandmarkerModule>();
+  factory.make<vde_LinearPoseEstimator>();
+  factory.make<vde_LocalDetectorPrlArr>();
+  factory.make<vde_LocalDetectorSequence>();
+  factory.make<vde_LocalPoseDetector>();
+  factory.make<vde_RefDistance>();
+  factory.make<vde_StdGraphMerger>();
+  factory.make<vde_StdSurfaceEstimator>();
+  return factory.object();
 }
 
 void vde_initLib() {

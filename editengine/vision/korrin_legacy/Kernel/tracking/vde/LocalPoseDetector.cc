@@ -1,6 +1,7 @@
 #include "tracking/vde/LocalPoseDetector.h"
 
 #include "foundation/ebs/Fields.h"
+#include "tracking/vde/LeftRight.h"
 #include "tracking/vde/Pose.h"
 
 void vde_LocalPoseDetector::fields(ebs_Fields& fieldsA) {
@@ -66,25 +67,6 @@ void vde_LocalPoseDetector::mirrorNodeIds(egp_SpatialGraph& graphA) const {
 }
 
 ebs_IntArr vde_LocalPoseDetector::idMap(const ebs_IntAssoc& assocA) const {
-  constexpr char kSignature[] = "ebs_IntArr vde_LocalPoseDetector::idMap( const ebs_IntAssoc& assocA ) const";
-  ebs_IntArr pairs;
-  for (const auto& [name, id] : assocA.keys()) {
-    if (!name.find("Left")) continue;
-    if (name.find("####")) {
-      throw ert_Error("%s:\npartial string '####' is used as indentifyer in node registry", kSignature);
-    }
-    ebs_String partner = name;
-    partner.replace("Left", "####");
-    partner.replace("Right", "Left");
-    partner.replace("####", "Right");
-    int32 partnerId = 0;
-    if (!assocA.findKey(partner, partnerId)) continue;
-    if (!pairs.contains(id)) {
-      pairs.append(id);
-      pairs.append(partnerId);
-    } else if (!pairs.contains(partnerId)) {
-      throw ert_Error("%s:\nid mismatch (%i, %i)", kSignature, id, partnerId);
-    }
-  }
-  return pairs;
+  return vde_leftRightIds(assocA, "ebs_IntArr vde_LocalPoseDetector::idMap( const ebs_IntAssoc& assocA ) const",
+                          "partial string '####' is used as indentifyer in node registry");
 }

@@ -1,0 +1,48 @@
+#include "facade/vtk/Library.h"
+#include "foundation/ebs/ObjectTest.h"
+
+namespace {
+
+// Classes of which no single field can be given another value, each in a line of its own: most have none. Of the others
+// several fields only change together; the tests of their folders fill them.
+constexpr char kWithoutFields[] = R"(
+ebs_CallbackProcessor
+ebs_Processor
+ege_BallCluster2D
+egp_RawGraph
+egp_StdGraphMetric
+eim_HistEqualization
+eim_StereoImage
+epi_GeneralModule
+ets_Normalizer
+evc_Relator
+vlf_AngleMap
+vop_CubVecMap
+vop_IdentityVecMap
+vop_L2NormVecMap
+vop_LinInterpSclOp
+vop_SquVecMap
+)";
+
+// Every class of every library, from the day it can be created. One that forgets its fields is found here too.
+TEST(Classes, SurviveTheirStreams) {
+  vtk_initLibraries();
+  int32 created = 0;
+  for (const auto& tables : {ebs_eClassTables(), ebs_vClassTables()}) {
+    for (const ebs_ClassTable& table : tables) {
+      ebs_forEachClass(table, [&](const ebs_ClassId& cid, const ebs_Object& objectA) {
+        ++created;
+        try {
+          const bool isFilled = ebs_testClass(cid, objectA) > 0;
+          const bool isListed =
+              std::string(kWithoutFields).find(std::string("\n") + cid.name() + "\n") != std::string::npos;
+          EXPECT_NE(isFilled, isListed) << cid.name() << " writes no fields; if it has none, list it above";
+        } catch (const ert_NotImplementedError&) {  // no streams hold it, and it says so
+        }
+      });
+    }
+  }
+  EXPECT_GT(created, 90);
+}
+
+}  // namespace

@@ -1,0 +1,23 @@
+#include "tracking/vde/LeftRight.h"
+
+ebs_String vde_mirroredName(ebs_String nameA, const char* signatureA, const char* refusalA) {
+  constexpr char kPlaceholder[] = "####";
+  if (nameA.find(kPlaceholder)) throw ert_Error("%s:\n%s", signatureA, refusalA);
+  nameA.replace("Left", kPlaceholder).replace("Right", "Left").replace(kPlaceholder, "Right");
+  return nameA;
+}
+
+ebs_IntArr vde_leftRightIds(const ebs_IntAssoc& namesA, const char* signatureA, const char* refusalA) {
+  ebs_IntArr ids;
+  for (const auto& [name, id] : namesA.keys()) {
+    int32 partner;
+    if (!name.find("Left") || !namesA.findKey(vde_mirroredName(name, signatureA, refusalA), partner)) continue;
+    if (!ids.contains(id)) {
+      ids.append(id);
+      ids.append(partner);
+    } else if (!ids.contains(partner)) {
+      throw ert_Error("%s:\nid mismatch (%i, %i)", signatureA, id, partner);
+    }
+  }
+  return ids;
+}
