@@ -31,14 +31,6 @@ int SetService(const std::string& name, bool runs) {
   return property_set(state.c_str(), runs ? "running" : "stopped");
 }
 
-// Properties of this machine's build, which a handset's build leaves unset.
-constexpr struct {
-  const char* key;
-  const char* value;
-} kBuildProperties[] = {
-    {"debug.mobiletv.log_address", "127.0.0.1"},  // the TV player's log stays on this machine
-};
-
 // The address of a named socket. A simulated handset's abstract names begin with its folder: they are seen by the whole
 // machine, where several tests may run.
 socklen_t LocalAddress(const std::string& name, int name_space, sockaddr_un* address) {
@@ -78,9 +70,6 @@ int LocalSocket(const char* name, int name_space, int type, Attach attach) {
 int property_get(const char* key, char* value, const char* default_value) {
   std::ifstream file(PropertyPath(key));
   std::string text = default_value ? default_value : "";
-  for (const auto& property : kBuildProperties) {
-    if (strcmp(property.key, key) == 0) text = property.value;
-  }
   if (file) text.assign(std::istreambuf_iterator<char>(file), {});
   text.resize(std::min<size_t>(text.size(), PROPERTY_VALUE_MAX - 1));
   memcpy(value, text.c_str(), text.size() + 1);

@@ -17,7 +17,7 @@ class AndroidSoundPort : public SoundPort {
   ~AndroidSoundPort() override {
     if (!java_port_) return;
     call_int("close");
-    jni_delete_reference(java_port_);
+    android_env->DeleteGlobalRef(java_port_);
   }
 
   int init(int channels, int sample_rate, int period_bytes, int sample_bytes) {

@@ -52,7 +52,7 @@ DebugLog::DebugLog() {
   unlink_path(path);
   file_.create_file(path, 0600);  // it tells what was watched and when
   char address[PROPERTY_VALUE_MAX];
-  property_get("debug.mobiletv.log_address", address, "255.255.255.255");
+  property_get("debug.mobiletv.log_address", address, "none");
   send_to(address);
 }
 

@@ -11,10 +11,11 @@
 #include "mobiletv/base/strings.h"
 
 // The player's log. Characters collect into a line; a line feed sends it, whole and in order with those of other
-// threads, to the handset's log, to the file debug_log.txt in the data directory and, as datagrams, to the local
-// network. Callers end their lines with "\r\n". Names and passwords in addresses ("rtsp://name:password@host") are cut
-// out first. Any thread may write; two that write one line at the same time mix their texts. Nothing here reports an
-// error or throws; when the pool is too full for a line, only that a line was lost reaches the handset's log.
+// threads, to the handset's log, to the file debug_log.txt in the data directory and, where one is asked for, as
+// datagrams to another machine. Callers end their lines with "\r\n". Names and passwords in addresses
+// ("rtsp://name:password@host") are cut out first. Any thread may write; two that write one line at the same time mix
+// their texts. Nothing here reports an error or throws; when the pool is too full for a line, only that a line was lost
+// reaches the handset's log.
 class DebugLog {
  public:
   DebugLog();
@@ -43,7 +44,7 @@ class DebugLog {
   void set_colour(uint32_t colour) { colour_ = colour; }
 
   // Sends the lines from now on as datagrams to port 16557 of this IPv4 address; "none" stops that. At the start it is
-  // the one that the property debug.mobiletv.log_address names, or 255.255.255.255.
+  // the one that the property debug.mobiletv.log_address names, or none.
   void send_to(const char* address);
 
   // The newest lines are kept: line `number`, counted from 0, is there while number + kKeptLines >= line_count().

@@ -1,6 +1,7 @@
 #include "mobiletv/base/files.h"
 
 #include <fcntl.h>
+#include <stdio.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -26,6 +27,8 @@ int open_path(Stringr path, int flags, int mode_of_new_file) {
 }
 
 int unlink_path(Stringr path) { return unlink(handset_path(path).c_str()); }
+
+int rename_path(Stringr from, Stringr to) { return rename(handset_path(from).c_str(), handset_path(to).c_str()); }
 
 String file_get_pathname(Stringr path) {
   const int dot = find_dot(path);

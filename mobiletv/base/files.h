@@ -8,6 +8,9 @@ int open_path(Stringr path, int flags, int mode_of_new_file = 0777);
 // Deletes a file as unlink does.
 int unlink_path(Stringr path);
 
+// Gives a file another name, as rename does: in place of the file that had it.
+int rename_path(Stringr from, Stringr to);
+
 // Makes the directory and, before it, all it lies in. 0, or -1 when the directory could not be made, as when it exists.
 int xmake_dir(Stringr path);
 

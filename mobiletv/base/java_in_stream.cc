@@ -4,7 +4,7 @@
 
 #include "mobiletv/base/jni_cache.h"
 
-JavaInStream::~JavaInStream() { jni_delete_reference(wrapper_); }
+JavaInStream::~JavaInStream() { android_env->DeleteGlobalRef(wrapper_); }
 
 int JavaInStream::read_packet() {
   const jmethodID read_bytes = jni_find_cache(wrapper_, "read_bytes", "(I)[B", JNI_METHOD)->method;

@@ -29,7 +29,9 @@ void* find_id(const char* name) {
 
 const JNINativeInterface_ kFunctions = [] {
   JNINativeInterface_ functions = {};
-  functions.GetObjectClass = [](JNIEnv*, jobject) { return reinterpret_cast<jclass>(8); };
+  functions.GetObjectClass = [](JNIEnv*, jobject object) { return static_cast<jclass>(object); };
+  functions.NewGlobalRef = [](JNIEnv*, jobject object) { return object; };
+  functions.IsSameObject = [](JNIEnv*, jobject a, jobject b) -> jboolean { return a == b; };
   functions.DeleteLocalRef = [](JNIEnv*, jobject) {};
   functions.DeleteGlobalRef = [](JNIEnv*, jobject) { java.released = true; };
   functions.GetMethodID = [](JNIEnv*, jclass, const char* name, const char*) {
@@ -39,6 +41,7 @@ const JNINativeInterface_ kFunctions = [] {
     return static_cast<jfieldID>(find_id(name));
   };
   functions.ExceptionCheck = [](JNIEnv*) -> jboolean { return java.pending; };
+  functions.ExceptionDescribe = [](JNIEnv*) {};
   functions.ExceptionClear = [](JNIEnv*) { java.pending = false; };
   functions.CallObjectMethodV = [](JNIEnv*, jobject, jmethodID id, va_list arguments) -> jobject {
     EXPECT_EQ(reinterpret_cast<uintptr_t>(id), uintptr_t{READ_BYTES});
@@ -90,21 +93,16 @@ TEST_F(JavaInStreamTest, ReadsAndSeeks) {
   EXPECT_TRUE(java.released);
 }
 
-TEST_F(JavaInStreamTest, IdsAreKeptUntilTheObjectGoes) {
-  const jobject object = reinterpret_cast<jobject>(32);
-  static const char kNames[17][2] = {};
-  const auto find = [&](int i) { return jni_find_cache(object, kNames[i], "()V", JNI_METHOD)->method; };
-  for (int i = 0; i < 16; ++i) find(i);
-  find(0);
-  EXPECT_EQ(java.lookups, 16);
-  find(16);  // takes the place of 1
-  find(0);
-  EXPECT_EQ(java.lookups, 17);
-  find(1);
-  EXPECT_EQ(java.lookups, 18);
-  jni_delete_reference(object);
-  find(0);
-  EXPECT_EQ(java.lookups, 19);
+TEST_F(JavaInStreamTest, IdsAreLookedUpOnceForEachClass) {
+  // The object is its class here.
+  const auto find = [](uintptr_t object) {
+    jni_find_cache(reinterpret_cast<jobject>(object), "close", "()I", JNI_METHOD);
+    return java.lookups;
+  };
+  EXPECT_EQ(find(32), 1);
+  EXPECT_EQ(find(40), 2);
+  EXPECT_EQ(find(32), 2);
+  EXPECT_EQ(find(40), 2);
 }
 
 }  // namespace

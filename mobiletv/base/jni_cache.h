@@ -10,23 +10,20 @@ extern jclass android_cls;   // a global reference to the activity's class, on w
 enum JniKind { JNI_METHOD, JNI_STATIC_METHOD, JNI_FIELD, JNI_STATIC_FIELD };
 
 struct JniCacheEntry {
-  jobject reference;
+  jclass type;  // a global reference
   const char* name;
   const char* signature;
+  JniKind kind;
   union {
     jmethodID method;
     jfieldID field;
   };
 };
 
-// The id of a method or field of the object, or for the static kinds of the class. Names are literals: entries are
-// found by the addresses. The 16 latest ones are kept; the entry is valid until the next call. A missing id ends the
-// process.
+// The id of a method or field of the object's class, or for the static kinds of the class itself. Java is asked once
+// for each class; entries stay. Names are literals. A missing id ends the process.
 const JniCacheEntry* jni_find_cache(jobject reference, const char* name, const char* signature, JniKind kind);
 
-// Deletes a global reference that ids were looked up on. Java may use its value again for an object of another class.
-void jni_delete_reference(jobject reference);
-
 // True when the last call into Java threw. Nothing of the player expects an exception, and no further call is allowed
-// while one is pending: it is dropped.
+// while one is pending: it is described in the system's log and dropped.
 bool jni_failed();

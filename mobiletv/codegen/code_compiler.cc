@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <mutex>
 
 #include "mobiletv/base/pool.h"
 #include "mobiletv/codegen/code_passes.h"
@@ -12,7 +13,7 @@ namespace {
 // Every kernel has pages of its own: other data in a page that holds code makes writing to it slow.
 constexpr uint32_t kSmallestBlock = 4096 - sizeof(MemCell);
 
-// The kernel under construction, with all that belongs to it, for as long as this exists.
+// The kernel under construction, with all that belongs to it, for as long as this exists. Other threads wait.
 class Construction {
  public:
   Construction() {
@@ -26,6 +27,10 @@ class Construction {
   }
   Construction(const Construction&) = delete;
   Construction& operator=(const Construction&) = delete;
+
+ private:
+  static inline std::mutex mutex_;
+  const std::lock_guard<std::mutex> lock_{mutex_};
 };
 
 }  // namespace

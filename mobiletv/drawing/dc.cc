@@ -28,16 +28,16 @@ void DC::fill_rc(const Rect_zorv& rect, uint32_t color, FillMode mode) {
   if (part.width > 0) fill_rect_[mode](part.pixels, part.width, part.height, color);
 }
 
-void DC::raise_edge(const Rect_zorv& rect) {
+void DC::draw_edge(const Rect_zorv& rect, const EdgeColors& colors) {
   const auto [left, top, right, bottom] = rect;
-  fill_rc({left, top, right, top + 1}, 0xD4D0C8);
-  fill_rc({left + 1, top + 1, right - 2, top + 2}, 0xFFFFFF);
-  fill_rc({left, bottom - 1, right, bottom}, 0x404040);
-  fill_rc({left + 1, bottom - 2, right - 2, bottom - 1}, 0x808080);
-  fill_rc({left, top, left + 1, bottom}, 0xD4D0C8);
-  fill_rc({left + 1, top + 1, left + 2, bottom - 2}, 0xFFFFFF);
-  fill_rc({right - 1, top, right, bottom}, 0x404040);
-  fill_rc({right - 2, top + 1, right - 1, bottom - 2}, 0x808080);
+  fill_rc({left, top, right, top + 1}, colors.top_left[0]);
+  fill_rc({left + 1, top + 1, right - 2, top + 2}, colors.top_left[1]);
+  fill_rc({left, bottom - 1, right, bottom}, colors.bottom_right[0]);
+  fill_rc({left + 1, bottom - 2, right - 2, bottom - 1}, colors.bottom_right[1]);
+  fill_rc({left, top, left + 1, bottom}, colors.top_left[0]);
+  fill_rc({left + 1, top + 1, left + 2, bottom - 2}, colors.top_left[1]);
+  fill_rc({right - 1, top, right, bottom}, colors.bottom_right[0]);
+  fill_rc({right - 2, top + 1, right - 1, bottom - 2}, colors.bottom_right[1]);
 }
 
 int DC::draw_text(const Font2& font, int x, int y, const char16_t* text, int count, uint32_t color, TextStyle style) {

@@ -30,8 +30,9 @@ class DC {
   Rect_zorv caret;  // on the surface; the view that shows a caret sets it while it draws. None while `right` is 0.
 
   void fill_rc(const Rect_zorv& rect, uint32_t color, FillMode mode = FILL_SOLID);
-  // Two pixels wide, along the inner border of the rectangle.
-  void raise_edge(const Rect_zorv& rect);
+  // Two pixels wide, along the inner border of the rectangle, which seems to stand out or to lie deeper.
+  void raise_edge(const Rect_zorv& rect) { draw_edge(rect, {0xD4D0C8, 0xFFFFFF, 0x404040, 0x808080}); }
+  void sink_edge(const Rect_zorv& rect) { draw_edge(rect, {0x808080, 0x404040, 0xFFFFFF, 0xD4D0C8}); }
 
   // The text's top left corner is (x, y). Returns how far the pen has moved.
   int draw_text(const Font2& font, int x, int y, const char16_t* text, int count, uint32_t color, TextStyle style = {});
@@ -45,6 +46,12 @@ class DC {
   void draw_bmp(int x, int y, const Surface& bitmap, BitmapMode mode, uint32_t key = 0);
 
  private:
+  // Colours of the lines, the outer one first.
+  struct EdgeColors {
+    uint32_t top_left[2];
+    uint32_t bottom_right[2];
+  };
+  void draw_edge(const Rect_zorv& rect, const EdgeColors& colors);
   void draw_glyph(const Font2& font, const Font2::Glyph& glyph, int x, int y, uint32_t color);
   void draw_pattern(int x, int y, const uint32_t* pattern, int width, int count, uint32_t color, int orientation);
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "mobiletv/base/packed_number.h"
 #include "mobiletv/base/zlib_in_stream.h"
 #include "mobiletv/drawing/font/deffont.h"
 
@@ -9,14 +10,6 @@ namespace {
 
 constexpr uint32_t kLongestSide = 1024;  // of a glyph; larger ones are damage
 constexpr uint32_t kMostGlyphs = 65536;
-
-uint32_t get_number(ByteInStream& stream) {
-  uint32_t number = stream.get_byte();
-  if (number < 128) return number;
-  number -= 128;
-  for (int i = 0; i < 3; ++i) number = number << 8 | stream.get_byte();
-  return number;
-}
 
 }  // namespace
 
@@ -26,10 +19,10 @@ void Font2::load_zlib(const void* data, int size) {
   const ObjectPtr<ZlibInStream> stream(new ZlibInStream(data, size));
   glyphs_.clear();
   char_width_ = stream->get_le32();
-  const uint32_t height = stream->get_le32(), count = get_number(*stream);
+  const uint32_t height = stream->get_le32(), count = get_packed_number(*stream);
   height_ = height <= kLongestSide ? height : 0;
   for (uint32_t i = 0; i < std::min(count, kMostGlyphs) && !stream->ended(); ++i) {
-    const uint32_t width = get_number(*stream);
+    const uint32_t width = get_packed_number(*stream);
     if (width > kLongestSide) break;
     const int bytes = width * height_;
     Glyph glyph = {static_cast<int>(width), PoolPtr<uint8_t>(pool_array<uint8_t>(nullptr, bytes))};

@@ -11,7 +11,8 @@ VideoPicture::VideoPicture(const CodecContext& video)
       width(video.width),
       height(video.height),
       format(video.pix_fmt2),
-      orientation(video.orientation) {
+      orientation(video.orientation),
+      interlaced(video.interlaced) {
   std::copy(std::begin(video.out_data), std::end(video.out_data), planes);
   if (format.is_palette()) planes[1] = reinterpret_cast<const uint8_t*>(video.palette.get());
 }
@@ -28,6 +29,7 @@ void blit_picture(const VideoPicture& picture, const Surface& surface) {
   config.src_height = picture.height;
   config.src_stride = picture.linesize;
   config.transform = picture.orientation;
+  config.line_shift = picture.interlaced;
   uint8_t* const planes[4] = {surface.pixels};
   code_blit(planes, picture.planes, config);
 }

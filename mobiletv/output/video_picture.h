@@ -18,7 +18,8 @@ struct VideoPicture {
   int height = 0;
   PixelFormat2 format;
   uint32_t orientation = 0;  // how it must be turned to stand upright: BLIT_ flags
+  bool interlaced = false;   // its odd lines are of another time
 };
 
-// Fills the surface with the picture, scaled and turned.
+// Fills the surface with the picture, scaled and turned. Of an interlaced one, only the even lines are used.
 void blit_picture(const VideoPicture& picture, const Surface& surface);

@@ -1,14 +1,7 @@
 #pragma once
 
+#include "mobiletv/base/rect.h"
 #include "mobiletv/video/codec_context.h"
-
-// A rectangle of the display; right and bottom lie just outside.
-struct Rect_zorv {
-  int left = 0;
-  int top = 0;
-  int right = 0;
-  int bottom = 0;
-};
 
 // Options of the player (av_flags) on how pictures fill the display.
 constexpr uint32_t AV_FLAG_ENLARGE = 2;      // beyond the picture's own size

@@ -1,3 +1,4 @@
+#include <GLES2/gl2.h>
 #include <jni.h>
 
 #include "platform/log_lines.h"
@@ -23,6 +24,15 @@ JNIEXPORT jlong JNICALL Java_platform_testing_GlContext_create(JNIEnv*, jclass, 
 
 JNIEXPORT void JNICALL Java_platform_testing_GlContext_destroy(JNIEnv*, jclass, jlong handle) {
   delete reinterpret_cast<platform::GlContext*>(static_cast<intptr_t>(handle));
+}
+
+JNIEXPORT jbyteArray JNICALL Java_platform_testing_GlContext_readPixels(JNIEnv* env, jobject, jint x, jint y,
+                                                                        jint width, jint height) {
+  std::vector<jbyte> pixels(4 * width * height);
+  glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+  const jbyteArray result = env->NewByteArray(pixels.size());
+  env->SetByteArrayRegion(result, 0, pixels.size(), pixels.data());
+  return result;
 }
 
 }  // extern "C"

@@ -21,6 +21,9 @@ public final class GlContext implements AutoCloseable {
     destroy(handle);
   }
 
+  /** What has been drawn in a part of the surface, from the bottom up: red, green, blue and alpha of each pixel. */
+  public native byte[] readPixels(int x, int y, int width, int height);
+
   private static native long create(int version, int width, int height);
 
   private static native void destroy(long handle);

@@ -1,0 +1,50 @@
+#include "mobiletv/shell/gui.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#include "mobiletv/shell/main_frame.h"
+#include "platform/testing/handset.h"
+
+namespace {
+
+struct CountingJob : NativeJob {
+  int run(MainFrame&) override { return ++runs; }
+  static inline std::atomic<int> runs = 0;
+};
+
+TEST(Gui, DoesEachJobOnceAndFailsThoseThatTheLoopLeaves) {
+  constexpr int kThreads = 6, kDone = 4;
+  const platform::Handset handset;
+  Gui gui;
+  std::atomic<int> ready = 0, done = 0, failed = 0;
+  std::vector<std::thread> callers;
+  for (int i = 0; i < kThreads; ++i) {
+    callers.emplace_back([&] {
+      ready += gui.wait_ready() == 0;
+      CountingJob job;
+      ++(gui.run_job(job) > 0 ? done : failed);
+    });
+  }
+  MainFrame frame;
+  CountingJob own;
+  EXPECT_EQ(-1, gui.run_job(own));
+  gui.open(&frame);
+  EXPECT_EQ(1, gui.run_job(own));
+  while (CountingJob::runs <= kDone || ready < kThreads) {
+    if (CountingJob::runs <= kDone) gui.run_pending_job();
+    usleep(100);
+  }
+  gui.close();
+  for (std::thread& caller : callers) caller.join();
+  EXPECT_EQ(kDone, done);
+  EXPECT_EQ(kThreads - kDone, failed);
+  EXPECT_EQ(-1, gui.wait_ready());
+  EXPECT_EQ(-1, gui.run_job(own));
+}
+
+}  // namespace

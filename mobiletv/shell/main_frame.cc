@@ -1,0 +1,81 @@
+#include "mobiletv/shell/main_frame.h"
+
+#include <mutex>
+
+#include "mobiletv/base/debug_log.h"
+#include "mobiletv/base/desktop_info.h"
+#include "mobiletv/base/files.h"
+#include "mobiletv/shell/gui.h"
+
+namespace {
+
+constexpr int kRedrawTime = 200;  // how often a picture that doesn't change is shown
+
+}  // namespace
+
+void MainView::on_draw(DC& dc) { dc.fill_rc(dc.window.bounds(), dc.darkest_color()); }
+
+void MainView::on_mouse(const WindowEvent& event) {
+  if (event.code != EVENT_PRESS) return;
+  Frame& frame = static_cast<Frame&>(root());
+  frame.full_screen = !frame.full_screen;
+  redraw();
+}
+
+MainFrame::MainFrame() : configuration_file_(file_get_pathname(desktop.application_path) + ".dat") {
+  configuration_.load(configuration_file_);
+  main_view_.flags = DOCK_FILL | VIEW_VISIBLE;
+  add_child(main_view_);
+  if (build_player) player = build_player();
+}
+
+MainFrame::~MainFrame() { configuration_.save(configuration_file_); }
+
+int MainFrame::idle_process(int64_t now) {
+  const std::lock_guard lock(gui.interface_lock);
+  video_suppressed = modal_depth > 1;
+  if (created && now / 1000 != last_second_) {
+    last_second_ = now / 1000;
+    redraw();
+  }
+  int busy = Frame::idle_process(now);
+  // What plays takes nearly all memory. When it leaves too little to be shown, it has to go.
+  if (player && !pool_guarded([&] { busy |= player_update(now); })) player->close_source();
+  gui.run_pending_job();
+  return busy && !gui.caller_waits();
+}
+
+// True when something was shown.
+bool MainFrame::player_update(int64_t now) {
+  const Player::Tick tick = player->poll(now);
+  if (tick == Player::RECOVERED) return false;
+  if (tick != Player::NEW_PICTURE && now - last_drawing_ < kRedrawTime) return false;
+  CodecContext* const video = player->current_video();
+  if (!video) return false;
+  last_drawing_ = now;
+  if (!video->out_data[0] || rect.empty()) return true;
+  player->draw_subtitles(true);
+  show_picture(*video, main_view_.rect);
+  player->draw_subtitles(false);
+  return true;
+}
+
+int NativeJobClose::run(MainFrame& frame) {
+  if (frame.player) frame.player->close_source();
+  frame.video_out->free_overlay(frame.video_out->video_overlay);
+  return frame.video_out->clear_screen();
+}
+
+int Main() {
+  std::unique_lock lock(gui.interface_lock);
+  {
+    MainFrame frame;
+    gui.open(&frame);
+    lock.unlock();
+    frame.run_loop();
+    lock.lock();
+    gui.close();
+  }
+  debug_log << "exiting main\r\n";
+  return 0;
+}

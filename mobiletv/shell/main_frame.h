@@ -1,0 +1,38 @@
+#pragma once
+
+#include "mobiletv/player/player.h"
+#include "mobiletv/shell/configuration.h"
+#include "mobiletv/widgets/frame.h"
+
+// The player's screen: the video over a dark ground. A tap switches between the whole screen and less.
+class MainView : public View {
+ public:
+  void on_draw(DC& dc) override;
+  void on_mouse(const WindowEvent& event) override;
+};
+
+// The window of the player, and the owner of the player itself. Lives on the loop thread; Java's threads reach it
+// through `gui`.
+class MainFrame : public Frame {
+ public:
+  MainFrame();
+  ~MainFrame() override;
+
+  // One tick of the player's loop. 0 when it did nothing, or when a caller waits for the interface lock: then the loop
+  // sleeps and lets it in.
+  int idle_process(int64_t now) override;
+
+  ObjectPtr<Player> player;  // null when there is none
+
+ private:
+  bool player_update(int64_t now);
+
+  MainView main_view_;
+  const String configuration_file_;
+  Configuration configuration_;
+  int64_t last_second_ = 0;
+  int64_t last_drawing_ = 0;
+};
+
+// Runs the player on this thread until it is told to quit. What it returns is the status of the process.
+int Main();
