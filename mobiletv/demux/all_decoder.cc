@@ -4,6 +4,7 @@
 #include "mobiletv/video/jpeg_decoder.h"
 #include "mobiletv/video/mpeg2_decoder.h"
 #include "mobiletv/video/raw_codec.h"
+#include "mobiletv/video/rv34_decoder.h"
 
 // The first that accepts a stream decodes it.
 const AVCodecInfo<Decoder> all_decoder[] = {
@@ -13,6 +14,8 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_JPEG, create_codec<JpegDecoder>},
     {CODEC_MPEG1, create_codec<Mpeg2Decoder>},
     {CODEC_MPEG2, create_codec<Mpeg2Decoder>},
+    {CODEC_RV30, create_codec<Rv34Decoder>},
+    {CODEC_RV40, create_codec<Rv34Decoder>},
     {},
 };
 

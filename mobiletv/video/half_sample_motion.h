@@ -5,7 +5,7 @@
 #include "mobiletv/kernels/code_mcomp.h"
 #include "mobiletv/video/picture_planes.h"
 
-// In half samples, to the right and down.
+// To the right and down, in half samples or what else a codec counts in.
 struct MotionVector {
   int16_t x = 0;
   int16_t y = 0;

@@ -108,12 +108,26 @@ inline TestPicture copy_output(const CodecContext& context) {
   return copy_picture(context.out_pts, context.width, context.height, context.out_data, linesizes);
 }
 
-// What the library decodes into buffers of its own.
-inline std::vector<TestPicture> decode_plainly(AVCodecID id, const std::vector<PacketPtr>& packets) {
+// The library's decoder for a stream; null when it refuses. Some formats need what the container says.
+inline AVCodecContext* open_library_decoder(AVCodecID id, const CodecContext* stream = nullptr) {
   const AVCodec* const decoder = avcodec_find_decoder(id);
   AVCodecContext* codec = avcodec_alloc_context3(decoder);
   codec->thread_count = 1;
-  avcodec_open2(codec, decoder, nullptr);
+  if (stream) {
+    codec->width = stream->width;
+    codec->height = stream->height;
+    codec->extradata_size = stream->extradata_size;
+    codec->extradata = static_cast<uint8_t*>(av_mallocz(stream->extradata_size + AV_INPUT_BUFFER_PADDING_SIZE));
+    std::copy_n(stream->extradata.get(), stream->extradata_size, codec->extradata);
+  }
+  if (avcodec_open2(codec, decoder, nullptr) < 0) avcodec_free_context(&codec);
+  return codec;
+}
+
+// What the library decodes into buffers of its own.
+inline std::vector<TestPicture> decode_plainly(AVCodecID id, const std::vector<PacketPtr>& packets,
+                                               const CodecContext* stream = nullptr) {
+  AVCodecContext* codec = open_library_decoder(id, stream);
   AVPacket* packet = av_packet_alloc();
   AVFrame* frame = av_frame_alloc();
   std::vector<TestPicture> pictures;
@@ -151,6 +165,7 @@ inline double least_psnr(const std::vector<TestPicture>& a, const std::vector<Te
 // A stream for one of the player's decoders, and the pictures that have come out.
 template <typename Codec>
 struct DecodedStream {
+  DecodedStream() = default;  // to be described and bound
   explicit DecodedStream(uint32_t codec_id) {
     context.codec_id = codec_id;
     bind_codec<Codec>(context);
