@@ -117,14 +117,16 @@ bool factrory_parse_cmdline() {
 
 void detect_modem_control() {
   menu_log("try to connect socket control_modem...");
+  ReconnectPause pause;
   for (bool alive = false; !alive;) {
-    usleep(10'000);
     const int fd = connect_trusted_server("control_modem");
     menu_log("connect socket control_modem control_fd=%d", fd);
-    if (fd < 0) continue;
-    menu_log("connect socket control_modem success");
-    alive = hears_modem(fd);
-    close(fd);
+    if (fd >= 0) {
+      menu_log("connect socket control_modem success");
+      alive = hears_modem(fd);
+      close(fd);
+    }
+    if (!alive) std::this_thread::sleep_for(pause.next(false));
   }
 }
 
