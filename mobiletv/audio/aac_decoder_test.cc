@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int kRate = 44100;
-constexpr int kDamagedPackets = 300;
 
 // Collects bits, the first highest.
 struct BitList {
@@ -72,8 +71,7 @@ struct Player {
   Sound decode(const Bytes& packet) {
     const int used = avcodec_decode_frame(context, *make_packet(packet.data(), packet.size()));
     EXPECT_EQ(used, static_cast<int>(packet.size()));
-    auto* samples = reinterpret_cast<const int16_t*>(context.out_data[0]);
-    return Sound(samples, samples + context.out_linesize / 2);
+    return output_of(context);
   }
 
   CodecContext context;

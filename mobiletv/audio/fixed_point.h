@@ -19,10 +19,18 @@ int32_t mul_fixed(int32_t a, int32_t b) {
   return int64_t{a} * b >> kBits;
 }
 
+// The same sums for long formulas.
+struct Wrapping {
+  int32_t value;
+  Wrapping half() const { return {value >> 1}; }
+};
+inline Wrapping operator+(Wrapping a, Wrapping b) { return {wrap_add(a.value, b.value)}; }
+inline Wrapping operator-(Wrapping a, Wrapping b) { return {wrap_sub(a.value, b.value)}; }
+
 inline int16_t clip_int16(int32_t value) { return value < -32768 ? -32768 : value > 32767 ? 32767 : value; }
 
 // For tables: the value in Q(bits), rounded to the nearest, halves away from 0, and limited to what fits.
-inline int32_t to_fixed(double value, int bits) {
+constexpr int32_t to_fixed(double value, int bits) {
   const double scaled = value * static_cast<double>(int64_t{1} << bits);
   if (scaled >= INT32_MAX) return INT32_MAX;
   if (scaled <= INT32_MIN) return INT32_MIN;

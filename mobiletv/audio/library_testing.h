@@ -12,12 +12,46 @@ extern "C" {
 #include <math.h>
 
 #include <algorithm>
+#include <random>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "mobiletv/video/codec_testing.h"
+
 using Bytes = std::vector<uint8_t>;
 using Sound = std::vector<int16_t>;  // interleaved
+
+template <typename T>
+void append(std::vector<T>& to, const std::vector<T>& more) {
+  to.insert(to.end(), more.begin(), more.end());
+}
+
+// What one of our decoders made of its last packet.
+inline Sound output_of(const CodecContext& context) {
+  auto* samples = reinterpret_cast<const int16_t*>(context.out_data[0]);
+  return Sound(samples, samples + context.out_linesize / 2);
+}
+
+// True when the parser cuts the frame of `size` bytes at `place` out of the stream, and asks for more as long as a byte
+// of it is missing.
+inline bool cuts_out(FrameEndParser parse, const Bytes& stream, int place, int size) {
+  CodecContext context;
+  const uint8_t *const start = stream.data(), *frame = nullptr;
+  for (int missing = 1; missing <= place + size; ++missing) {
+    const uint8_t* const end = start + place + size - missing;
+    if (parse(context, start, end, &frame) <= end) return false;
+  }
+  return parse(context, start, start + stream.size(), &frame) == start + place + size && frame == start + place;
+}
+
+// The root of the mean square, in units of the last place. Both must have the same length.
+inline double difference(const Sound& a, const Sound& b) {
+  if (a.size() != b.size()) return INFINITY;
+  double sum = 0;
+  for (size_t i = 0; i < a.size(); ++i) sum += (a[i] - b[i]) * (a[i] - b[i]);
+  return a.empty() ? 0 : sqrt(sum / a.size());
+}
 
 struct CodedSound {
   std::vector<Bytes> packets;
@@ -25,7 +59,7 @@ struct CodedSound {
 };
 
 // Chords with drum hits, different on each channel.
-inline Sound make_music(int sample_rate, int channels, double seconds) {
+inline Sound make_music(int sample_rate, int channels, double seconds, double hits = 1) {
   const int frames = static_cast<int>(sample_rate * seconds);
   Sound music(frames * channels);
   uint32_t random = 1;
@@ -36,7 +70,7 @@ inline Sound make_music(int sample_rate, int channels, double seconds) {
       const double hit = exp(-since_hit * 60) * static_cast<int32_t>(random) * 0x1p-31;
       double chord = 0;
       for (int tone = 0; tone < 4; ++tone) chord += sin(2 * M_PI * 220 * (channel + 2 + tone) * time);
-      music[i * channels + channel] = static_cast<int16_t>(3000 * chord + 12000 * hit);
+      music[i * channels + channel] = static_cast<int16_t>(3000 * chord + 12000 * hits * hit);
     }
   }
   return music;
@@ -87,7 +121,9 @@ class LibraryCodec {
     }
     avcodec_send_frame(context_, nullptr);
     take_packets(&coded);
-    coded.extradata.assign(context_->extradata, context_->extradata + context_->extradata_size);
+    if (coded.extradata.empty()) {
+      coded.extradata.assign(context_->extradata, context_->extradata + context_->extradata_size);
+    }
     return coded;
   }
 
@@ -116,7 +152,10 @@ class LibraryCodec {
 
   void take_packets(CodedSound* coded) {
     while (avcodec_receive_packet(context_, packet_) == 0) {
-      coded->packets.emplace_back(packet_->data, packet_->data + packet_->size);
+      size_t size = 0;
+      const uint8_t* extradata = av_packet_get_side_data(packet_, AV_PKT_DATA_NEW_EXTRADATA, &size);
+      if (extradata) coded->extradata.assign(extradata, extradata + size);  // replaces what the codec began with
+      if (packet_->size > 0) coded->packets.emplace_back(packet_->data, packet_->data + packet_->size);
       av_packet_unref(packet_);
     }
   }
@@ -131,6 +170,8 @@ class LibraryCodec {
   }
   double sample(int i) {
     switch (av_get_packed_sample_fmt(static_cast<AVSampleFormat>(frame_->format))) {
+      case AV_SAMPLE_FMT_U8:
+        return (place<uint8_t>(i) - 128) * 0x1p-7;
       case AV_SAMPLE_FMT_S16:
         return place<int16_t>(i) * 0x1p-15;
       case AV_SAMPLE_FMT_S32:
@@ -141,6 +182,9 @@ class LibraryCodec {
   }
   void set_sample(int i, int16_t value) {
     switch (av_get_packed_sample_fmt(static_cast<AVSampleFormat>(frame_->format))) {
+      case AV_SAMPLE_FMT_U8:
+        place<uint8_t>(i) = (value >> 8) + 128;
+        break;
       case AV_SAMPLE_FMT_S16:
         place<int16_t>(i) = value;
         break;
@@ -160,4 +204,64 @@ class LibraryCodec {
 inline CodedSound library_encode(const char* encoder, const Sound& sound, int sample_rate, int channels,
                                  const std::string& options) {
   return LibraryCodec(avcodec_find_encoder_by_name(encoder), sample_rate, channels, options, {}).encode(sound);
+}
+
+// Encodes samples with our encoder. What does not fill a frame is left out; nothing when the encoder fails.
+inline std::vector<Bytes> encode(CodecContext& context, Sound sound) {
+  const int samples = context.frame_size * context.channels;
+  std::vector<Bytes> frames;
+  for (size_t start = 0; start + samples <= sound.size(); start += samples) {
+    context.out_data[0] = reinterpret_cast<uint8_t*>(&sound[start]);
+    context.out_linesize = samples * sizeof(int16_t);
+    Bytes frame(4096);
+    const int size = context.encoder->codec_frame(frame.data(), frame.size());
+    if (size < 0) return {};
+    frame.resize(size);
+    frames.push_back(frame);
+  }
+  return frames;
+}
+
+// What the library makes of frames that must be without a fault: it stops at the first that isn't.
+inline Sound decode_strictly(const CodecContext& context, const char* decoder, const std::vector<Bytes>& frames) {
+  LibraryCodec library(avcodec_find_decoder_by_name(decoder), context.sample_rate, context.channels,
+                       "err_detect=crccheck+bitstream+buffer+explode", {});
+  Sound sound;
+  for (const Bytes& frame : frames) {
+    const Sound part = library.decode(frame);
+    if (part.empty()) break;
+    append(sound, part);
+  }
+  return sound;
+}
+
+// How many packets the tests damage. Use 10000 once in the sanitizer build after changes of a decoder.
+constexpr int kDamagedPackets = 300;
+
+// Decodes packets with wrong bits, mostly in their first bytes, and without their end. Returns how many gave sound.
+inline int decode_damaged(CodecContext& context, const std::vector<Bytes>& packets) {
+  std::minstd_rand random;
+  int decoded = 0;
+  for (int i = 0; i < kDamagedPackets; ++i) {
+    Bytes packet = packets[random() % packets.size()];
+    for (int changes = random() % 5; changes > 0; --changes) {
+      const size_t reach = random() % 2 ? 40 : packet.size();
+      packet[random() % std::min(reach, packet.size())] ^= 1 << random() % 8;
+    }
+    packet.resize(random() % 4 ? packet.size() : random() % packet.size());
+    avcodec_decode_frame(context, *make_packet(packet.data(), packet.size()));
+    decoded += context.out_linesize > 0;
+  }
+  return decoded;
+}
+
+// In decibels, for sound that comes `delay` samples later.
+inline double signal_to_noise(const Sound& sound, const Sound& decoded, int channels, int delay) {
+  double signal = 0, noise = 0;
+  for (size_t i = delay * channels; i < decoded.size(); ++i) {
+    const int expected = sound[i - delay * channels], difference = decoded[i] - expected;
+    signal += expected * expected;
+    noise += difference * difference;
+  }
+  return 10 * log10(signal / noise);
 }

@@ -5,7 +5,10 @@
 #include <time.h>
 
 #include "mobiletv/audio/aac_decoder.h"
+#include "mobiletv/audio/ac3_decoder.h"
+#include "mobiletv/audio/flac_decoder.h"
 #include "mobiletv/audio/library_testing.h"
+#include "mobiletv/audio/mpa_decoder.h"
 #include "mobiletv/video/codec_testing.h"
 
 namespace {
@@ -22,6 +25,12 @@ struct Row {
 constexpr Row kRows[] = {
     {"aac", "b=128000:aac_coder=fast", "aac", CODEC_AAC, bind_codec<AacDecoder>},
     {"aac", "b=128000:aac_coder=fast", "aac_fixed", CODEC_AAC, bind_codec<AacDecoder>},
+    {"libmp3lame", "b=128000", "mp3float", CODEC_MP3, bind_codec<MpaDecoder>},
+    {"libmp3lame", "b=128000", "mp3", CODEC_MP3, bind_codec<MpaDecoder>},
+    {"mp2", "b=192000", "mp2float", CODEC_MP2, bind_codec<MpaDecoder>},
+    {"ac3", "b=384000", "ac3", CODEC_AC3, bind_codec<Ac3Decoder>},
+    {"ac3", "b=384000", "ac3_fixed", CODEC_AC3, bind_codec<Ac3Decoder>},
+    {"flac", "", "flac", CODEC_FLAC, bind_codec<FlacDecoder>},
 };
 
 // The best of three runs over all packets.

@@ -1,3 +1,9 @@
+#include "mobiletv/audio/aac_decoder.h"
+#include "mobiletv/audio/aac_headers.h"
+#include "mobiletv/audio/ac3_decoder.h"
+#include "mobiletv/audio/flac_decoder.h"
+#include "mobiletv/audio/mpa_decoder.h"
+#include "mobiletv/audio/pcm_codec.h"
 #include "mobiletv/demux/demuxer.h"
 #include "mobiletv/video/h264_decoder.h"
 #include "mobiletv/video/h264_stream.h"
@@ -11,6 +17,12 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_RAW, create_codec<RawDecoder>},
     {CODEC_RAW_DIB, create_codec<RawDecoder>},
     {CODEC_H264, create_codec<H264DecoderFF>},
+    {CODEC_NONE, create_codec<PcmDecoder>},
+    {CODEC_AAC, create_codec<AacDecoder>},
+    {CODEC_FLAC, create_codec<FlacDecoder>},
+    {CODEC_MP2, create_codec<MpaDecoder>},
+    {CODEC_MP3, create_codec<MpaDecoder>},
+    {CODEC_AC3, create_codec<Ac3Decoder>},
     {CODEC_JPEG, create_codec<JpegDecoder>},
     {CODEC_MPEG1, create_codec<Mpeg2Decoder>},
     {CODEC_MPEG2, create_codec<Mpeg2Decoder>},
@@ -26,6 +38,13 @@ FrameEndParser frame_end_parser(uint32_t codec_id) {
     case CODEC_MPEG1:
     case CODEC_MPEG2:
       return mpeg2_find_frame_end;
+    case CODEC_AAC:
+      return aac_find_frame_end;
+    case CODEC_MP2:
+    case CODEC_MP3:
+      return mpa_find_frame_end;
+    case CODEC_AC3:
+      return ac3_find_frame_end;
     default:
       return nullptr;
   }

@@ -1,0 +1,121 @@
+#include "mobiletv/audio/flac_decoder.h"
+
+#include <gtest/gtest.h>
+
+extern "C" {
+#include <libavutil/md5.h>
+}
+
+#include <random>
+
+#include "mobiletv/audio/library_testing.h"
+#include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/video/codec_testing.h"
+
+namespace {
+
+constexpr int kRate = 44100;
+
+struct Player {
+  explicit Player(const Bytes& extradata) {
+    context.codec_id = CODEC_FLAC;
+    context.set_extradata(extradata.data(), extradata.size());
+    EXPECT_TRUE(bind_codec<FlacDecoder>(context));
+  }
+
+  // Hands in the rest of the packet again as long as that gives sound.
+  Sound decode(const uint8_t* data, int size) {
+    Sound sound;
+    for (;;) {
+      const int used = avcodec_decode_frame(context, *make_packet(data, size));
+      if (context.out_linesize == 0) return sound;
+      append(sound, output_of(context));
+      data += used;
+      size -= used;
+    }
+  }
+  Sound decode(const Bytes& stream, int packet_size) {
+    Sound sound;
+    for (int start = 0, size = stream.size(); start < size; start += packet_size) {
+      append(sound, decode(stream.data() + start, std::min(packet_size, size - start)));
+    }
+    return sound;
+  }
+
+  CodecContext context;
+};
+
+Bytes join(const std::vector<Bytes>& packets) {
+  Bytes stream;
+  for (const Bytes& packet : packets) append(stream, packet);
+  return stream;
+}
+
+// The stream itself says what its samples add up to.
+TEST(FlacDecoderTest, GivesBackEverySample) {
+  for (const auto& [samples, channels, options] : {std::tuple(1, 2, ""),
+                                                   {4608, 2, ""},
+                                                   {4609, 2, "ch_mode=indep"},
+                                                   {100000, 2, ""},
+                                                   {20000, 2, "ch_mode=left_side"},
+                                                   {20000, 2, "ch_mode=right_side:lpc_type=fixed"},
+                                                   {20000, 1, "compression_level=12"},
+                                                   {20000, 6, ""}}) {
+    SCOPED_TRACE(testing::Message() << samples << " " << channels << " " << options);
+    const Sound music = make_music(kRate, channels, (samples + 0.5) / kRate);
+    const CodedSound coded = library_encode("flac", music, kRate, channels, options);
+    const Bytes stream = join(coded.packets);
+    for (int packet_size : {1000, 1 << 20}) {
+      const Sound sound = Player(coded.extradata).decode(stream, packet_size);
+      EXPECT_EQ(sound.size(), music.size());
+      uint8_t sum[16];
+      av_md5_sum(sum, reinterpret_cast<const uint8_t*>(sound.data()), 2 * sound.size());
+      EXPECT_TRUE(std::equal(sum, sum + 16, coded.extradata.end() - 16));
+    }
+  }
+}
+
+// Only what is damaged is lost, however the stream is cut.
+TEST(FlacDecoderTest, GoesOnBehindADamagedFrame) {
+  const Sound music = make_music(kRate, 2, 1);
+  const CodedSound coded = library_encode("flac", music, kRate, 2, "");
+  Bytes extradata = {'f', 'L', 'a', 'C', 0x80, 0, 0, 34};
+  append(extradata, coded.extradata);
+  std::vector<Bytes> packets = coded.packets;
+  packets[2][packets[2].size() / 2] ^= 1;
+  packets.insert(packets.begin(), {0, 0xFF, 0xF8, 1});
+  for (int packet_size : {1000, 1 << 20}) {
+    const Sound sound = Player(extradata).decode(join(packets), packet_size);
+    const size_t frame = 2 * 4608;
+    ASSERT_EQ(sound.size(), music.size() - frame);
+    EXPECT_TRUE(std::equal(sound.begin(), sound.begin() + 2 * frame, music.begin()));
+    EXPECT_TRUE(std::equal(sound.begin() + 2 * frame, sound.end(), music.begin() + 3 * frame));
+  }
+}
+
+TEST(FlacDecoderTest, RefusesWithoutStreamInfo) {
+  CodecContext context;
+  EXPECT_FALSE(bind_codec<FlacDecoder>(context));
+  context.set_extradata(Bytes(33, 1).data(), 33);
+  EXPECT_FALSE(bind_codec<FlacDecoder>(context));
+}
+
+// Nothing is written or read where it shouldn't be: run this in the sanitizer build.
+TEST(FlacDecoderTest, DamagedPackets) {
+  const CodedSound coded = library_encode("flac", make_music(kRate, 2, 0.5), kRate, 2, "");
+  std::minstd_rand random;
+  Player player(coded.extradata);
+  size_t decoded = 0;
+  for (int i = 0; i < kDamagedPackets; ++i) {
+    Bytes packet = coded.packets[random() % (coded.packets.size() - 1)];
+    for (int changes = random() % 3; changes > 0; --changes) packet[random() % packet.size()] ^= 1 << random() % 8;
+    // Only what has the right sum is decoded.
+    const uint32_t crc = algorithm_builder.crc(AlgorithmBuilder::CRC_16_ANSI, 0, packet.data(), packet.size() - 2);
+    packet.end()[-2] = crc;
+    packet.end()[-1] = crc >> 8;
+    decoded += player.decode(packet.data(), packet.size()).size();
+  }
+  EXPECT_GT(decoded, 0u);
+}
+
+}  // namespace

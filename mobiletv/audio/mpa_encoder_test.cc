@@ -1,0 +1,53 @@
+#include "mobiletv/audio/mpa_encoder.h"
+
+#include <gtest/gtest.h>
+
+#include "mobiletv/audio/library_testing.h"
+#include "mobiletv/video/codec_testing.h"
+
+namespace {
+
+TEST(MpaEncoderTest, OthersDecodeIt) {
+  constexpr struct {
+    int sample_rate, channels, bit_rate;
+  } kStreams[] = {
+      {48000, 2, 256000}, {44100, 2, 256000}, {32000, 1, 160000}, {24000, 2, 160000}, {44100, 2, 128000},
+  };
+  for (const auto& [sample_rate, channels, bit_rate] : kStreams) {
+    SCOPED_TRACE(testing::Message() << sample_rate << " " << channels << " " << bit_rate);
+    const Sound music = make_music(sample_rate, channels, 1, 0);
+    CodecContext context;
+    context.codec_id = CODEC_MP2;
+    context.sample_rate = sample_rate;
+    context.channels = channels;
+    context.bit_rate = bit_rate;
+    ASSERT_TRUE(bind_codec<MpaEncoder>(context));
+    const Sound decoded = decode_strictly(context, "mp2float", encode(context, music));
+    EXPECT_GT(decoded.size(), music.size() - context.frame_size * channels);
+    EXPECT_GT(signal_to_noise(music, decoded, channels, 481), 40);
+  }
+}
+
+TEST(MpaEncoderTest, KeepsTheBitRate) {
+  CodecContext context;
+  context.sample_rate = 44100;
+  context.channels = 2;
+  context.bit_rate = 128000;
+  ASSERT_TRUE(bind_codec<MpaEncoder>(context));
+  size_t size = 0;
+  for (const Bytes& frame : encode(context, Sound(49 * context.frame_size * 2))) size += frame.size();
+  EXPECT_EQ(size, 128000 / 8 * 49u * 1152 / 44100u);
+}
+
+TEST(MpaEncoderTest, RefusesWhatTheFormatLacks) {
+  for (const auto& [sample_rate, channels, bit_rate] :
+       {std::tuple(44100, 3, 192000), {8000, 1, 64000}, {44100, 2, 200000}, {22050, 2, 192000}}) {
+    CodecContext context;
+    context.sample_rate = sample_rate;
+    context.channels = channels;
+    context.bit_rate = bit_rate;
+    EXPECT_FALSE(bind_codec<MpaEncoder>(context)) << sample_rate;
+  }
+}
+
+}  // namespace

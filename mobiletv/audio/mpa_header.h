@@ -1,0 +1,44 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "mobiletv/video/codec_context.h"
+
+// The header of an MPEG audio frame, layers I to III:
+//
+//   7FF (11 bits); version 2: 3 MPEG-1, 2 MPEG-2, 0 or 1 MPEG 2.5; layer 2: 3 for I, 1 for III; no CRC 1; bit rate 4;
+//   sample rate 2; padding 1; private 1; mode 2; mode extension 2; copyright 1; original 1; emphasis 2
+//
+// A CRC-16 may follow. Frames without a stated bit rate can't be decoded.
+struct MpaHeader {
+  static constexpr int kSize = 4;
+
+  int layer;  // 1 to 3
+  bool lsf;   // one of the lower sample rates, those below 32 kHz
+  int sample_rate;
+  int sample_rate_index;  // of the nine rates: 44100, 48000 and 32000 Hz, their halves, their quarters
+  int bit_rate;           // kbit/s
+  int channels;
+  bool joint_stereo;
+  int mode_extension;  // what joint stereo joins; 0 without it
+  bool has_crc;
+  int frame_size;  // bytes, with this header
+};
+
+// Takes the first 4 bytes, the first one highest. False when they are no header.
+bool mpa_decode_header(MpaHeader* header, uint32_t word);
+
+inline uint32_t mpa_header_word(const uint8_t* data) {
+  return uint32_t{data[0]} << 24 | data[1] << 16 | data[2] << 8 | data[3];
+}
+
+// A FrameEndParser.
+const uint8_t* mpa_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end,
+                                  const uint8_t** frame);
+
+// How layer II codes its subbands at a rate.
+struct MpaAllocationTable {
+  int sblimit;                 // subbands
+  const uint8_t* allocations;  // a group for each, see tables/mpa.txt
+};
+MpaAllocationTable mpa_select_table(bool lsf, int sample_rate, int bit_rate, int channels);
