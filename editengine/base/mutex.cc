@@ -10,50 +10,17 @@ constexpr int kNoError = 0;
 
 // The checks spell the null pointer as it appears in the log.
 
-void Mutex::Create() { CHECK(0 == pthread_mutex_init(&pthread_mutex_, __null)); }
+Mutex::~Mutex() { CHECK(0 == pthread_mutex_destroy(&pthread_mutex_)); }
 
-void Mutex::EnsureCreated() {
-  LowLevelCallOnce(
-      &once_, [](void* mutex) { static_cast<Mutex*>(mutex)->Create(); }, this);
-}
+void Mutex::Lock() { CHECK(0 == pthread_mutex_lock(&pthread_mutex_)); }
 
-Mutex::~Mutex() {
-  EnsureCreated();
-  CHECK(0 == pthread_mutex_destroy(&pthread_mutex_));
-}
+void Mutex::Unlock() { CHECK(0 == pthread_mutex_unlock(&pthread_mutex_)); }
 
-void Mutex::Lock() {
-  EnsureCreated();
-  CHECK(0 == pthread_mutex_lock(&pthread_mutex_));
-}
+CondVar::~CondVar() { CHECK(0 == pthread_cond_destroy(&cv_)); }
 
-void Mutex::Unlock() {
-  EnsureCreated();
-  CHECK(0 == pthread_mutex_unlock(&pthread_mutex_));
-}
+void CondVar::SignalAll() { CHECK(0 == pthread_cond_broadcast(&cv_)); }
 
-void CondVar::Create() { CHECK(0 == pthread_cond_init(&cv_, __null)); }
-
-void CondVar::EnsureCreated() {
-  LowLevelCallOnce(
-      &once_, [](void* condition) { static_cast<CondVar*>(condition)->Create(); }, this);
-}
-
-CondVar::~CondVar() {
-  EnsureCreated();
-  CHECK(0 == pthread_cond_destroy(&cv_));
-}
-
-void CondVar::SignalAll() {
-  EnsureCreated();
-  CHECK(0 == pthread_cond_broadcast(&cv_));
-}
-
-void CondVar::Wait(Mutex* mu) {
-  EnsureCreated();
-  mu->EnsureCreated();
-  CHECK(0 == pthread_cond_wait(&cv_, &mu->pthread_mutex_));
-}
+void CondVar::Wait(Mutex* mu) { CHECK(0 == pthread_cond_wait(&cv_, &mu->pthread_mutex_)); }
 
 RWMutex::RWMutex() { CHECK(pthread_rwlock_init(&mutex_, __null) == kNoError); }
 

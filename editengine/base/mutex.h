@@ -2,12 +2,10 @@
 
 #include <pthread.h>
 
-#include "base/low_level_call_once.h"
-
 // The locks. Any thread may use them; a call that the platform refuses ends the process with a failed check.
 //
-// `Mutex` and `CondVar` make their platform object at the first use and need no code to run before it, so that a static
-// one serves the constructors of other static objects.
+// `Mutex` and `CondVar` need no code to run before their first use, so that a static one serves the constructors of
+// other static objects.
 
 class Mutex {
  public:
@@ -21,11 +19,8 @@ class Mutex {
 
  private:
   friend class CondVar;
-  void EnsureCreated();
-  void Create();
 
-  OnceWord once_{0};
-  pthread_mutex_t pthread_mutex_{};
+  pthread_mutex_t pthread_mutex_ = PTHREAD_MUTEX_INITIALIZER;
 };
 
 class CondVar {
@@ -41,11 +36,7 @@ class CondVar {
   void Wait(Mutex* mu);
 
  private:
-  void EnsureCreated();
-  void Create();
-
-  OnceWord once_{0};
-  pthread_cond_t cv_{};
+  pthread_cond_t cv_ = PTHREAD_COND_INITIALIZER;
 };
 
 // Many readers or one writer.

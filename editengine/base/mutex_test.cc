@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
-#include <unistd.h>
 
 #include <thread>
 #include <vector>
@@ -18,18 +17,11 @@ void RunOnAllThreads(void (*work)()) {
 }
 
 TEST(LocksTest, GuardPlainDataFromTheirFirstUseOn) {
-  static OnceWord once;
   static constinit Mutex mutex;
   static constinit CondVar changed;
   static RWMutex rw_mutex;
-  static int initialised, arrived, left, right;
+  static int arrived, left, right;
   RunOnAllThreads([] {
-    const auto initialise = [](void* count) {
-      usleep(20'000);  // long enough for the others to wait
-      ++*static_cast<int*>(count);
-    };
-    LowLevelCallOnce(&once, initialise, &initialised);
-    EXPECT_EQ(initialised, 1);
     {
       MutexLock lock(&mutex);
       ++arrived;

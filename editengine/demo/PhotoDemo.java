@@ -71,9 +71,9 @@ class PhotoDemo {
 
   static byte[] makeCollage(File[] photos, AssetManager assets) throws Problem {
     if (photos.length > 9) throw new Problem("A collage takes two to nine photos.");
-    int side = MixNativeCore.computeMaxSizeForInput(null, photos.length, COLLAGE_SIDE);
+    int shorterSide = MixNativeCore.computeMaxSizeForInput(null, photos.length, COLLAGE_SIDE);
     Bitmap[] bitmaps = new Bitmap[photos.length];
-    for (int i = 0; i < photos.length; ++i) bitmaps[i] = PhotoFiles.read(photos[i], side);
+    for (int i = 0; i < photos.length; ++i) bitmaps[i] = PhotoFiles.read(photos[i], shorterSide);
     int threads = Runtime.getRuntime().availableProcessors();
     byte[] jpeg = MixNativeCore.createCollage(null, bitmaps, assets, threads, COLLAGE_SIDE, COLLAGE_SIDE);
     if (jpeg == null) throw new Problem("There is no collage of these photos.");

@@ -1,4 +1,5 @@
 import android.graphics.Bitmap;
+import java.awt.Color;
 import java.awt.Image;
 import java.awt.image.BufferedImage;
 import java.io.File;
@@ -17,25 +18,33 @@ import javax.imageio.stream.ImageOutputStream;
 
 /** Photos from files and into them. */
 class PhotoFiles {
-  /** Upright, and with no side longer than this. */
-  static Bitmap read(File photo, int maxSide) throws PhotoDemo.Problem {
+  /** Upright, and reduced until the shorter side is no longer than this. */
+  static Bitmap read(File photo, int maxShorterSide) throws PhotoDemo.Problem {
     if (!photo.isFile()) throw new PhotoDemo.Problem("There is no file " + photo + ".");
     try {
       BufferedImage image = ImageIO.read(photo);
-      if (image != null) return toBitmap(reduce(image, maxSide), readOrientation(photo));
+      if (image != null) {
+        BufferedImage rgb = toRgb(image, image.getWidth(), image.getHeight());
+        return toBitmap(reduce(rgb, maxShorterSide), readOrientation(photo));
+      }
     } catch (IOException e) {
       // as when it is null
     }
     throw new PhotoDemo.Problem(photo + " cannot be read as a JPEG or PNG photo.");
   }
 
-  static BufferedImage reduce(BufferedImage image, int maxSide) {
-    double scale = (double) maxSide / Math.max(image.getWidth(), image.getHeight());
+  /** Drawn as on a screen: in grey photos the levels themselves mean something else. */
+  static BufferedImage toRgb(Image image, int width, int height) {
+    BufferedImage rgb = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
+    rgb.getGraphics().drawImage(image, 0, 0, Color.WHITE, null);
+    return rgb;
+  }
+
+  static BufferedImage reduce(BufferedImage image, int maxShorterSide) {
+    double scale = (double) maxShorterSide / Math.min(image.getWidth(), image.getHeight());
     if (scale >= 1) return image;
     int width = (int) Math.ceil(image.getWidth() * scale), height = (int) Math.ceil(image.getHeight() * scale);
-    BufferedImage reduced = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
-    reduced.getGraphics().drawImage(image.getScaledInstance(width, height, Image.SCALE_AREA_AVERAGING), 0, 0, null);
-    return reduced;
+    return toRgb(image.getScaledInstance(width, height, Image.SCALE_AREA_AVERAGING), width, height);
   }
 
   /** How the camera was held, from the Exif data: 3, 6 and 8 are upside down and on either side. */

@@ -25,6 +25,9 @@ class MixNativeCoreTest {
       Arrays.setAll(photos, i -> photo(0xff102030 + i * 0x100000));
       Bitmap[] four = Arrays.copyOf(photos, 4);
 
+      assert MixNativeCore.createCollage(null, four, null, 4, 1000, 1000) == null;
+      assert HandsetLog.takeLines()[0].contains("AAssetManager_open failed.");
+
       // Without a model that can be read there is no collage, and the next call tries again.
       assert MixNativeCore.createCollage(null, four, assets, 4, 1000, 1000) == null;
       assert HandsetLog.takeLines()[0].contains("AAssetManager_open failed.");
@@ -58,7 +61,9 @@ class MixNativeCoreTest {
 
       assert MixNativeCore.createCollage(null, null, assets, 4, 1000, 1000) == null;
       for (int count : new int[] {0, 1, 10}) {
+        HandsetLog.takeLines();
         assert MixNativeCore.createCollage(null, Arrays.copyOf(photos, count), assets, 4, 1000, 1000) == null;
+        assert String.join("\n", HandsetLog.takeLines()).contains("Fail to compute the layout.");
       }
       assert MixNativeCore.createCollage(null, four, assets, 4, 70000, 100) == null;
       assert MixNativeCore.createCollage(null, four, assets, -1, -5, 1000) == null;

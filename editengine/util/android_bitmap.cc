@@ -7,12 +7,7 @@
 namespace lumora_editing_mobile_jni_util {
 namespace {
 
-buffer_t ChunkyView(void* pixels, const AndroidBitmapInfo& info, int channels) {
-  const int width = info.width, height = info.height;
-  buffer_t view = MakeBuffer(static_cast<uint8_t*>(pixels), {width, height, channels}, {2, 0, 1});
-  view.stride[1] = info.stride;
-  return view;
-}
+constexpr int kAlpha = 3;
 
 jobject CreateBitmap(JNIEnv* env, int width, int height) {
   const jclass config_class = env->FindClass("android/graphics/Bitmap$Config");
@@ -26,21 +21,9 @@ jobject CreateBitmap(JNIEnv* env, int width, int height) {
 }
 
 bool FillBitmap(JNIEnv* env, jobject bitmap, const buffer_t& image) {
-  AndroidBitmapInfo info;
-  void* pixels = nullptr;
-  if (AndroidBitmap_getInfo(env, bitmap, &info) != 0 || AndroidBitmap_lockPixels(env, bitmap, &pixels) != 0) {
-    return false;
-  }
-  buffer_t view = ChunkyView(pixels, info, 4);
-  const bool copied = CopyBufferContents(&image, &view);
-  if (image.extent[2] == 3) {
-    for (int y = 0; y < view.extent[1]; ++y) {
-      uint8_t* alpha = ElementAt<uint8_t>(view, 0, y, 3);
-      for (int x = 0; x < view.extent[0]; ++x) alpha[4 * x] = 255;
-    }
-  }
-  AndroidBitmap_unlockPixels(env, bitmap);
-  return copied;
+  const PixelBytesAndroidBitmap pixels(env, bitmap);
+  buffer_t view = *pixels.buffer();
+  return CopyBufferContents(&image, &view) && (image.extent[2] != 3 || FillBufferWithValue(view, 255, kAlpha));
 }
 
 }  // namespace
@@ -68,7 +51,8 @@ PixelBytesAndroidBitmap::PixelBytesAndroidBitmap(JNIEnv* env, jobject bitmap) : 
     bitmap_ = nullptr;
     return;
   }
-  view_ = ChunkyView(pixels, info, channels);
+  const int width = info.width, height = info.height;
+  view_ = MakeBuffer(static_cast<uint8_t*>(pixels), {width, height, channels}, {2, 0, 1});
 }
 
 PixelBytesAndroidBitmap::~PixelBytesAndroidBitmap() {

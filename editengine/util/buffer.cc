@@ -52,6 +52,17 @@ bool CopyBufferContents(const buffer_t* src, buffer_t* dst) {
   }
 }
 
+bool FillBufferWithValue(const buffer_t& buffer, uint8_t value, int first_channel) {
+  if (!buffer.host || buffer.elem_size != 1) return false;
+  for (int c = first_channel; c < Channels(buffer); ++c) {
+    for (int y = 0; y < buffer.extent[1]; ++y) {
+      FillRow(ElementAt<uint8_t>(buffer, buffer.min[0], int64_t{buffer.min[1]} + y, int64_t{buffer.min[2]} + c),
+              buffer.stride[0], buffer.extent[0], value);
+    }
+  }
+  return true;
+}
+
 std::vector<int> MakeIdentityPermutation(int n) {
   std::vector<int> permutation(n);
   std::iota(permutation.begin(), permutation.end(), 0);

@@ -9,12 +9,6 @@ namespace {
 
 constexpr uint8_t kOutside = 255;
 
-// The part of the range that an image holds: what is read of it when coordinates outside are clamped into it.
-Range ClampInto(const Range& range, const Range& held) {
-  const auto clamp = [&](int64_t coordinate) { return std::max(std::min(coordinate, held.last), held.first); };
-  return {clamp(range.first), clamp(range.last)};
-}
-
 Range Intersection(const Range& a, const Range& b) { return {std::max(a.first, b.first), std::min(a.last, b.last)}; }
 
 // One row of the output, in all channels, at one coordinate w of the fourth dimension.
@@ -44,11 +38,11 @@ int copy_image_uint8_filter(buffer_t* copy_input, buffer_t* copy_output) {
   std::vector<Range> read, written;
   for (int d = 0; d < 4; ++d) {
     written.push_back(RangeOf(*copy_output, d));
-    read.push_back(ClampInto(written[d], RangeOf(*copy_input, d)));
+    read.push_back(Clamp(written[d], RangeOf(*copy_input, d)));
   }
-  if (const auto status = CheckArguments({{BufferArgument::kInput, "copy_input", copy_input, kUint8, read},
-                                          {BufferArgument::kOutput, "copy_output", copy_output, kUint8, written}})) {
-    return *status;
+  if (const int status = CheckArguments({{BufferArgument::kInput, "copy_input", copy_input, kUint8, read},
+                                         {BufferArgument::kOutput, "copy_output", copy_output, kUint8, written}})) {
+    return status;
   }
   return ParallelFor(copy_output->min[1], copy_output->extent[1], [&](int y) {
     for (int64_t w = written[3].first; w <= written[3].last; ++w) ComputeRow(*copy_input, *copy_output, y, w);

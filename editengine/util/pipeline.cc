@@ -16,21 +16,6 @@ constexpr size_t kHeader = 32;
 std::atomic<uint64_t> g_bytes_in_use{0};
 std::atomic<uint64_t> g_bytes_at_peak{0};
 
-bool IsQuestion(const buffer_t& buffer) { return !buffer.host && buffer.dev == 0; }
-
-void Answer(const BufferArgument& argument) {
-  buffer_t& buffer = *argument.buffer;
-  buffer.elem_size = argument.type.size;
-  int64_t stride = 1;
-  for (size_t d = 0; d < 4; ++d) {
-    const bool used = d < argument.region.size();
-    buffer.min[d] = used ? argument.region[d].first : 0;
-    buffer.extent[d] = used ? argument.region[d].size() : 0;
-    buffer.stride[d] = used ? stride : 0;
-    stride *= buffer.extent[d];
-  }
-}
-
 std::string Title(const BufferArgument& argument) {
   return (argument.role == BufferArgument::kInput ? "Input buffer " : "Output buffer ") + std::string(argument.name);
 }
@@ -153,7 +138,8 @@ int internal::AllocateScratch(const char* name, int64_t count, size_t size, void
 
 int CheckNotNull(const std::vector<NamedBuffer>& buffers) {
   for (const NamedBuffer& named : buffers) {
-    if (!named.buffer) return pipeline_error(kNullBuffer, "Buffer argument ", named.name, " is NULL");
+    if (!named.buffer || !named.buffer->host)
+      return pipeline_error(kNullBuffer, "Buffer argument ", named.name, " is NULL");
   }
   return 0;
 }
@@ -172,16 +158,7 @@ int CheckScalars(const std::vector<ScalarArgument>& scalars) {
   return 0;
 }
 
-std::optional<int> CheckArguments(const std::vector<BufferArgument>& buffers,
-                                  const std::vector<ScalarArgument>& scalars) {
-  bool is_question = false;
-  for (const BufferArgument& argument : buffers) {
-    if (!IsQuestion(*argument.buffer)) continue;
-    Answer(argument);
-    is_question = true;
-  }
-  if (is_question) return 0;
-
+int CheckArguments(const std::vector<BufferArgument>& buffers, const std::vector<ScalarArgument>& scalars) {
   for (const auto check : {CheckElementSize, CheckRegion, CheckConstraints, CheckSize}) {
     for (const BufferArgument& argument : buffers) {
       if (const int status = check(argument)) return status;
@@ -191,5 +168,5 @@ std::optional<int> CheckArguments(const std::vector<BufferArgument>& buffers,
   for (const BufferArgument& argument : buffers) {
     if (const int status = CheckBounds(argument)) return status;
   }
-  return std::nullopt;
+  return 0;
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
-#include <optional>
 #include <sstream>
 #include <string>
 #include <type_traits>
@@ -25,7 +24,6 @@ enum PipelineError : int {
   kAccessOutOfBounds = -4,
   kAllocationTooLarge = -5,
   kExtentsTooLarge = -6,
-  kConstraintsShrinkRegion = -7,
   kConstraintViolated = -8,
   kBelowMinimum = -9,
   kAboveMaximum = -10,
@@ -77,7 +75,7 @@ struct NamedBuffer {
   const buffer_t* buffer;
 };
 
-// 0, or the report of the first null one.
+// 0, or the report of the first one that is null or has no pixels.
 int CheckNotNull(const std::vector<NamedBuffer>& buffers);
 
 // Coordinates in one dimension, both ends included.
@@ -86,9 +84,16 @@ struct Range {
   int64_t last;
 
   int64_t size() const { return last - first + 1; }
-  // Extended at its start to at least `size` coordinates: what a loop touches that always takes so many at a time.
-  Range AtLeast(int64_t size) const { return {std::min(first, last - size + 1), last}; }
 };
+
+// The smallest range that holds both.
+inline Range Hull(const Range& a, const Range& b) { return {std::min(a.first, b.first), std::max(a.last, b.last)}; }
+
+// Both ends moved into the limits: what is read of an image when coordinates outside count as its nearest ones.
+inline Range Clamp(const Range& range, const Range& limits) {
+  const auto clamp = [&](int64_t end) { return std::max(std::min(end, limits.last), limits.first); };
+  return {clamp(range.first), clamp(range.last)};
+}
 
 inline Range RangeOf(const buffer_t& buffer, int dimension) {
   return {buffer.min[dimension], int64_t{buffer.min[dimension]} + buffer.extent[dimension] - 1};
@@ -142,16 +147,10 @@ struct ScalarArgument {
 // 0, or the report of the first scalar outside its range.
 int CheckScalars(const std::vector<ScalarArgument>& scalars);
 
-// Ends the call at once when it returns a status: 0 when the call was only a question, else that of the first failed
-// check.
-//
-// A call is a question when an image has neither `host` nor `dev`. Every such descriptor then receives the region that
-// the pipeline would touch, as a planar image without gaps.
-//
-// Otherwise all images are checked for their element size, then all for the region (which they must hold), the
-// constraints and the total size (below 2^31), each time in the order given; then the scalars; then the bounds.
-std::optional<int> CheckArguments(const std::vector<BufferArgument>& buffers,
-                                  const std::vector<ScalarArgument>& scalars = {});
+// 0, or the report of the first failed check. All images are checked for their element size, then all for the region
+// (which they must hold), the constraints and the total size (below 2^31), each time in the order given; then the
+// scalars; then the bounds.
+int CheckArguments(const std::vector<BufferArgument>& buffers, const std::vector<ScalarArgument>& scalars = {});
 
 namespace internal {
 int AllocateScratch(const char* name, int64_t count, size_t size, void** block);

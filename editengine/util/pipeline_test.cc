@@ -1,7 +1,7 @@
 #include "util/pipeline.h"
 
 #include <android/log.h>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include <math.h>
 #include <string.h>
 
@@ -10,8 +10,6 @@
 #include "platform/log_lines.h"
 
 namespace {
-
-using testing::ElementsAre;
 
 // A pipeline with one check of every kind.
 struct Call {
@@ -22,12 +20,12 @@ struct Call {
 
   int Run() {
     if (const int status = CheckNotNull({{"input", &input}, {"result", result_pointer}})) return status;
-    const Range x = RangeOf(result, 0).AtLeast(8), y = RangeOf(result, 1);
-    const auto status = CheckArguments(
+    const Range x = RangeOf(result, 0), y = RangeOf(result, 1);
+    const int status = CheckArguments(
         {{BufferArgument::kOutput, "result", &result, kUint8, {x, y, {0, 1}}, {Stride(0, 1)}, {{"c", 2, {0, 1}}}},
          {BufferArgument::kInput, "input", &input, kFloat32, {x, y}, {Stride(0, 1), Min(1, 0)}}},
         {{"strength", strength, 0, 2}, {"count", count, 0}});
-    return status.value_or(1);  // 1: would go on
+    return status;
   }
 };
 
@@ -45,12 +43,13 @@ TEST(PipelineTest, ReportsTheFirstCheckThatFails) {
     int status;
     const char* message;
   } cases[] = {
-      {[](Call*) {}, 1, nullptr},
+      {[](Call*) {}, 0, nullptr},
       {[](Call* c) { c->result_pointer = nullptr; }, -12, "Buffer argument result is NULL"},
+      {[](Call* c) { c->input = {}; }, -12, "Buffer argument input is NULL"},
       {[](Call* c) { c->input.elem_size = 1, c->result.stride[0] = 2; }, -3,
        "Input buffer input has type float32 but elem_size of the buffer passed in is 1 instead of 4"},
-      {[](Call* c) { c->result.extent[0] = 7; }, -4,
-       "Output buffer result is accessed at -1, which is before the min (0) in dimension 0"},
+      {[](Call* c) { c->input.min[0] = 1; }, -4,
+       "Input buffer input is accessed at 0, which is before the min (1) in dimension 0"},
       {[](Call* c) { c->input.extent[1] = 4; }, -4,
        "Input buffer input is accessed at 4, which is beyond the max (3) in dimension 1"},
       {[](Call* c) { c->input.stride[0] = 3; }, -8, "Constraint violated: input.stride.0 (3) == 1 (1)"},
@@ -79,18 +78,6 @@ TEST(PipelineTest, ReportsTheFirstCheckThatFails) {
     EXPECT_EQ(lines[0].tag, "pipeline");
     EXPECT_EQ(lines[0].priority, ANDROID_LOG_ERROR);
   }
-}
-
-TEST(PipelineTest, AnswersQuestionsWithTheRegionItTouches) {
-  Call call = GoodCall();
-  call.input = {};
-  call.result.extent[0] = 5;
-  EXPECT_EQ(call.Run(), 0);
-  EXPECT_THAT(call.input.min, ElementsAre(-3, 0, 0, 0));
-  EXPECT_THAT(call.input.extent, ElementsAre(8, 5, 0, 0));
-  EXPECT_THAT(call.input.stride, ElementsAre(1, 8, 0, 0));
-  EXPECT_EQ(call.input.elem_size, 4);
-  EXPECT_EQ(call.result.extent[0], 5);
 }
 
 TEST(PipelineTest, CountsItsAlignedMemory) {

@@ -77,10 +77,12 @@ TEST(ResizeTest, ComputesAWindowOfTheResult) {
   buffer_t window = MakeBuffer(pixels, {20, 30, 1}, {0, 1, 2});
   window.min[0] = 45, window.min[1] = 33, window.min[2] = 1;
   const auto resize = [&](buffer_t* input) { return resize_image_bilinear(input, 50, 40, 3, 70, 90, 3, &window); };
-  buffer_t needed;
-  ASSERT_EQ(resize(&needed), 0);
+  // The pixels between which those of the window lie.
+  buffer_t needed = *from.buffer();
+  needed.min[0] = 45 * 49 / 69, needed.extent[0] = 64 * 49 / 69 + 2 - needed.min[0];
+  needed.min[1] = 33 * 39 / 89, needed.extent[1] = 62 * 39 / 89 + 2 - needed.min[1];
+  needed.min[2] = 1, needed.extent[2] = 1;
   needed.host = ElementAt<uint8_t>(*from.buffer(), needed.min[0], needed.min[1], needed.min[2]);
-  memcpy(needed.stride, from.buffer()->stride, sizeof needed.stride);
   ASSERT_EQ(resize(&needed), 0);
   for (int y = 33; y < 63; ++y) {
     for (int x = 45; x < 65; ++x) {
@@ -93,8 +95,6 @@ TEST(ResizeTest, ComputesAWindowOfTheResult) {
     --less.extent[d];
     EXPECT_EQ(resize(&less), kAccessOutOfBounds);
   }
-  window.extent[1] = 3;
-  EXPECT_EQ(resize(&needed), kAccessOutOfBounds);
 }
 
 }  // namespace

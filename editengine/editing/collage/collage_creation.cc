@@ -19,7 +19,8 @@ void CreateCollage(const PhotoList& photo_list, CollageClient* client, std::stri
   output->clear();
 
   std::vector<TilePlacement> placements;
-  if (!ComputeMixLayout(photo_list, &placements)) {
+  const float canvas_ratio = static_cast<float>(client->GetOutputWidth()) / client->GetOutputHeight();
+  if (!ComputeMixLayout(photo_list, canvas_ratio, &placements)) {
     client->SetError("Fail to compute the layout.");
     return;
   }

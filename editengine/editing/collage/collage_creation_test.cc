@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "editing/collage/collage_client_for_android.h"
+#include "editing/collage/mix_layout_computation.h"
 #include "util/jpeg/decode_jpeg.h"
 
 namespace lumora_editing_collage {
@@ -129,6 +130,21 @@ TEST(CollageCreationTest, ShowsTheFacesOfEveryPhoto) {
     for (size_t i = 0; i < collage.size(); ++i) ExpectPhoto(jpeg, collage[i], i);
     ASSERT_EQ(jpeg.app1.size(), 1u);
     EXPECT_THAT(XmpProperties(jpeg.app1[0]), ElementsAre("ZCreations:Type=VemtoraCollage"));
+  }
+}
+
+TEST(CollageCreationTest, KeepsTheShapeOfPhotosOnAnyCanvas) {
+  PhotoList photos;
+  for (const int width : {400, 100, 250}) {
+    ASSERT_TRUE(photos.emplace_back().image.InitFromDimensions(width, 200, 3, 1, 1));
+    for (const float canvas_ratio : {0.5f, 1.0f, 16 / 9.0f}) {
+      std::vector<TilePlacement> tiles;
+      if (!ComputeMixLayout(photos, canvas_ratio, &tiles)) continue;
+      for (size_t i = 0; i < tiles.size(); ++i) {
+        const float shown = tiles[i].crop.Width() * photos[i].image.width() / (tiles[i].crop.Height() * 200);
+        EXPECT_NEAR(shown, canvas_ratio * tiles[i].half_width / tiles[i].half_height, 1e-4) << i << " of " << width;
+      }
+    }
   }
 }
 

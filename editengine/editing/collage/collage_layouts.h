@@ -24,7 +24,8 @@ struct CollageLayout {
 // content is tall, and the second photos whose content is wide.
 std::span<const CollageLayout> LayoutsFor(int photo_count);
 
-// How many pixels the longer side of a photo needs for any tile of a canvas with this side; at least 800.
+// How many pixels the shorter side of a photo needs to fill any tile of a canvas with this side in full detail; at
+// least 800.
 int MaxSizeForInput(int photo_count, int size);
 
 }  // namespace lumora_editing_collage

@@ -1,11 +1,10 @@
-#include <android/asset_manager_jni.h>
 #include <jni.h>
 
 #include "base/log_message.h"
-#include "base/mutex.h"
 #include "editing/collage/collage_client_for_android.h"
 #include "editing/collage/collage_layouts.h"
 #include "editing/collage/face_detection_multi_threads.h"
+#include "util/android_asset.h"
 #include "util/android_bitmap.h"
 
 // The natives of the Java class MixNativeCore (platform/java/com/zenvolt/android/apps/lumora/collage). None leaves a
@@ -21,22 +20,14 @@ constexpr char kFaceModel[] = "face_detection/PFFprec_505_frontalonly.emd";
 // The face model of the application, read by the first call that can and kept for good. Null, with a line in the log,
 // when the application doesn't have it.
 const FaceModuleData* LoadFaceModel(JNIEnv* env, jobject assets) {
-  AAsset* const asset = AAssetManager_open(AAssetManager_fromJava(env, assets), kFaceModel, AASSET_MODE_BUFFER);
-  if (!asset) {
-    LOG(ERROR) << "AAssetManager_open failed.";
-    return nullptr;
-  }
-  static Mutex mutex;
-  static auto* const model = new FaceModuleData;
-  MutexLock lock(&mutex);
-  if (model->face_module.empty()) {
-    const auto* bytes = static_cast<const uint8_t*>(AAsset_getBuffer(asset));
-    if (bytes) model->face_module.assign(bytes, bytes + AAsset_getLength(asset));
-  }
-  AAsset_close(asset);
-  if (!model->face_module.empty()) return model;
-  LOG(ERROR) << "The face model is empty or cannot be read.";
-  return nullptr;
+  const std::string bytes = lumora_editing_mobile_jni_util::GetAsset(env, assets, kFaceModel);
+  if (bytes.empty()) return nullptr;
+  static const FaceModuleData* const model = [&] {
+    auto* const data = new FaceModuleData;
+    data->face_module.assign(bytes.begin(), bytes.end());
+    return data;
+  }();
+  return model;
 }
 
 // A bitmap that the engine cannot read takes part as one white pixel. False when there is no array or no memory.
@@ -75,7 +66,7 @@ std::string CreateCollageFile(JNIEnv* env, jobjectArray bitmaps, jobject assets,
   CollageClientForAndroid client(photo_list, width, height);
   std::string jpeg;
   CreateCollage(photo_list, &client, &jpeg);
-  if (!client.error().empty()) return {};
+  if (!client.error().empty()) LOG(ERROR) << "There is no collage: " << client.error();
   return jpeg;
 }
 
@@ -92,6 +83,7 @@ JNIEXPORT jbyteArray JNICALL Java_com_zenvolt_android_apps_lumora_collage_MixNat
   const jbyteArray bytes = env->NewByteArray(jpeg.size());
   if (!bytes) {
     env->ExceptionClear();
+    LOG(ERROR) << "There is no memory for the collage.";
     return nullptr;
   }
   env->SetByteArrayRegion(bytes, 0, jpeg.size(), reinterpret_cast<const jbyte*>(jpeg.data()));

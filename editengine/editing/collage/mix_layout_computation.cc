@@ -122,8 +122,9 @@ Stretch FitInside(float interest_low, float interest_high, float length) {
   return {low, low + std::min(high - low, 1.0f)};
 }
 
-TilePlacement Place(const PhotoContent& photo, const LayoutTile& tile) {
-  const float tile_to_photo = tile.width / tile.height / (photo.width / photo.height);
+TilePlacement Place(const PhotoContent& photo, const LayoutTile& tile, float canvas_ratio) {
+  // Of their shapes in pixels.
+  const float tile_to_photo = tile.width / tile.height * canvas_ratio / (photo.width / photo.height);
   const auto [left, right] = FitInside(photo.region.min.x, photo.region.max.x, std::min(tile_to_photo, 1.0f));
   const auto [top, bottom] = FitInside(photo.region.min.y, photo.region.max.y, std::min(1 / tile_to_photo, 1.0f));
   TilePlacement placement;
@@ -137,7 +138,7 @@ TilePlacement Place(const PhotoContent& photo, const LayoutTile& tile) {
 
 }  // namespace
 
-bool ComputeMixLayout(const PhotoList& photo_list, std::vector<TilePlacement>* tiles) {
+bool ComputeMixLayout(const PhotoList& photo_list, float canvas_ratio, std::vector<TilePlacement>* tiles) {
   const std::span<const CollageLayout> layouts = LayoutsFor(photo_list.size());
   if (layouts.empty()) return false;
   const std::vector<PhotoContent> photos = ComputeRegionsOfInterest(photo_list);
@@ -145,7 +146,7 @@ bool ComputeMixLayout(const PhotoList& photo_list, std::vector<TilePlacement>* t
   const std::vector<int> photo_at_tile = AssignTiles(layout, photos);
   tiles->resize(photos.size());
   for (size_t i = 0; i < photo_at_tile.size(); ++i) {
-    (*tiles)[photo_at_tile[i]] = Place(photos[photo_at_tile[i]], layout.tiles()[i]);
+    (*tiles)[photo_at_tile[i]] = Place(photos[photo_at_tile[i]], layout.tiles()[i], canvas_ratio);
   }
   return true;
 }

@@ -18,9 +18,10 @@ struct TilePlacement {
 };
 
 // Chooses the layout for the photos and gives each its tile, and the crop that fills the tile and is centred on its
-// faces as far as the photo reaches. The photo with the most faces comes to the largest tile where that suits. False,
-// with `tiles` unchanged, for less than two photos and more than nine.
-bool ComputeMixLayout(const PhotoList& photo_list, std::vector<TilePlacement>* tiles);
+// faces as far as the photo reaches. The photo with the most faces comes to the largest tile where that suits.
+// `canvas_ratio` is the canvas's width to its height. False, with `tiles` unchanged, for less than two photos and more
+// than nine.
+bool ComputeMixLayout(const PhotoList& photo_list, float canvas_ratio, std::vector<TilePlacement>* tiles);
 
 // The tile of a placement on the canvas.
 Rectangle<float> DestinationRect(const TilePlacement& placement);

@@ -65,32 +65,31 @@ uint8_t UnchangedLevel(int x, int y, int c, bool is_grayscale) {
   return SaturatingInt<uint8_t>(level * 255 + 0.5f);
 }
 
+// The photo, or the result for it.
+BufferArgument Photo(BufferArgument::Role role, const char* name, buffer_t* image, const buffer_t& result) {
+  return {role,
+          name,
+          image,
+          kUint8,
+          {RangeOf(result, 0), RangeOf(result, 1), kChannels},
+          {Stride(0, 1), Min(2, 0), Extent(2, 3)}};
+}
+
 }  // namespace
 
 int apply_3d_lookup_planar(buffer_t* input_image, buffer_t* lut, buffer_t* result) {
   if (const int status = CheckNotNull({{"input_image", input_image}, {"lut", lut}, {"result", result}})) return status;
 
-  const Range x = Range{0, result->extent[0] - 1}.AtLeast(8), y = RangeOf(*result, 1);
-  if (const auto status = CheckArguments({{BufferArgument::kInput,
-                                           "input_image",
-                                           input_image,
-                                           kUint8,
-                                           {x, y, kChannels},
-                                           {Stride(0, 1), Min(0, 0), Min(1, 0), Min(2, 0), Extent(2, 3)}},
-                                          {BufferArgument::kInput,
-                                           "lut",
-                                           lut,
-                                           kUint8,
-                                           {kColumns, kRows, kChannels},
-                                           {Stride(0, 3), Min(0, 0), Extent(0, kGrid), Min(1, 0), Extent(1, kHeight),
-                                            Stride(2, 1), Min(2, 0), Extent(2, 3)}},
-                                          {BufferArgument::kOutput,
-                                           "result",
-                                           result,
-                                           kUint8,
-                                           {x, y, kChannels},
-                                           {Stride(0, 1), Min(0, 0), Min(2, 0), Extent(2, 3)}}})) {
-    return *status;
+  if (const int status = CheckArguments({Photo(BufferArgument::kInput, "input_image", input_image, *result),
+                                         {BufferArgument::kInput,
+                                          "lut",
+                                          lut,
+                                          kUint8,
+                                          {kColumns, kRows, kChannels},
+                                          {Stride(0, 3), Min(0, 0), Extent(0, kGrid), Min(1, 0), Extent(1, kHeight),
+                                           Stride(2, 1), Min(2, 0), Extent(2, 3)}},
+                                         Photo(BufferArgument::kOutput, "result", result, *result)})) {
+    return status;
   }
 
   ColorTable table;
@@ -104,27 +103,16 @@ int apply_two_3d_lookup_planar(buffer_t* input_image, buffer_t* lut, float stren
                                buffer_t* result) {
   if (const int status = CheckNotNull({{"input_image", input_image}, {"lut", lut}, {"result", result}})) return status;
 
-  const Range x = RangeOf(*result, 0).AtLeast(16), y = RangeOf(*result, 1);
-  if (const auto status = CheckArguments({{BufferArgument::kInput,
-                                           "input_image",
-                                           input_image,
-                                           kUint8,
-                                           {x, y, kChannels},
-                                           {Stride(0, 1), Min(2, 0), Extent(2, 3)}},
-                                          {BufferArgument::kInput,
-                                           "lut",
-                                           lut,
-                                           kUint8,
-                                           {{0, 2 * kGrid - 1}, kRows, kChannels},
-                                           {Stride(0, 3), Extent(0, 2 * kGrid)}},
-                                          {BufferArgument::kOutput,
-                                           "result",
-                                           result,
-                                           kUint8,
-                                           {x, y, kChannels},
-                                           {Stride(0, 1), Min(2, 0), Extent(2, 3)}}},
-                                         {{"strength", strength, 0, 1}})) {
-    return *status;
+  if (const int status = CheckArguments({Photo(BufferArgument::kInput, "input_image", input_image, *result),
+                                         {BufferArgument::kInput,
+                                          "lut",
+                                          lut,
+                                          kUint8,
+                                          {{0, 2 * kGrid - 1}, kRows, kChannels},
+                                          {Stride(0, 3), Extent(0, 2 * kGrid)}},
+                                         Photo(BufferArgument::kOutput, "result", result, *result)},
+                                        {{"strength", strength, 0, 1}})) {
+    return status;
   }
 
   // From no change over the left table to the right one.

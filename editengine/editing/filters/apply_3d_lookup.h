@@ -8,11 +8,9 @@
 //
 // Photo and result are planar, 8 bits, exactly three planes. Both return 0 or the status of a reported error.
 
-// The photo must be at least 8 pixels wide.
 int apply_3d_lookup_planar(buffer_t* input_image, buffer_t* lut, buffer_t* result);
 
 // Applies a look. Its image is 34 pixels wide and holds two tables side by side. Strength 0 leaves the photo as it is
-// (with `is_grayscale`: makes it grey), 0.5 applies the left table, 1 the right one; between them it blends. The photo
-// must be at least 16 pixels wide.
+// (with `is_grayscale`: makes it grey), 0.5 applies the left table, 1 the right one; between them it blends.
 int apply_two_3d_lookup_planar(buffer_t* input_image, buffer_t* lut, float strength, bool is_grayscale,
                                buffer_t* result);

@@ -107,20 +107,19 @@ TEST(Apply3dLookupTest, RoundsDown) {
   EXPECT_THAT(first_levels(), ElementsAre(0, 1, 15, 16, 100, 128, 199, 253, 254));
 }
 
-TEST(Apply3dLookupTest, RefusesNarrowImagesAndOtherTables) {
+TEST(Apply3dLookupTest, RefusesOtherTables) {
   TestImage table = Tables({Affine}), look = Tables({Affine, Swap}), three = Tables({Affine, Swap, Swap});
   const struct {
-    int width;
     TestImage* table;
     int as_table, as_look;
   } cases[] = {
-      {7, &table, kAccessOutOfBounds, kAccessOutOfBounds},    {8, &table, 0, kAccessOutOfBounds},
-      {15, &look, kConstraintViolated, kAccessOutOfBounds},   {16, &look, kConstraintViolated, 0},
-      {16, &three, kConstraintViolated, kConstraintViolated},
+      {&table, 0, kAccessOutOfBounds},
+      {&look, kConstraintViolated, 0},
+      {&three, kConstraintViolated, kConstraintViolated},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.width);
-    TestImage photo(c.width, 1, 3), result(c.width, 1, 3);
+    SCOPED_TRACE(c.table->width());
+    TestImage photo(1, 1, 3), result(1, 1, 3);
     EXPECT_EQ(apply_3d_lookup_planar(photo.buffer(), c.table->buffer(), result.buffer()), c.as_table);
     EXPECT_EQ(apply_two_3d_lookup_planar(photo.buffer(), c.table->buffer(), 1, false, result.buffer()), c.as_look);
   }

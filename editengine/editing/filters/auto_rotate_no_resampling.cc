@@ -217,10 +217,10 @@ int StrongestBin(const Histograms& histograms) {
   return best;
 }
 
-// The edges agree on some direction, whichever it is.
+// The edges agree on a direction, and on one that can be found: less than 22.5 degrees from upright or level.
 bool HaveCommonDirection(const EdgeSums& sums) {
   const float cosine = sums.cosine / sums.count, sine = sums.sine / sums.count;
-  return sine * sine + cosine * cosine > 0.17f * 0.17f;
+  return cosine > 0 && sine * sine + cosine * cosine > 0.17f * 0.17f;
 }
 
 }  // namespace
@@ -229,7 +229,7 @@ int auto_rotate_no_resampling(buffer_t* input_image, buffer_t* f28) {
   if (const int status = CheckNotNull({{"input_image", input_image}, {"f28", f28}})) return status;
 
   const Range x = RangeOf(*f28, 0), y = RangeOf(*f28, 1);
-  if (const auto status =
+  if (const int status =
           CheckArguments({{BufferArgument::kInput,
                            "input_image",
                            input_image,
@@ -237,7 +237,7 @@ int auto_rotate_no_resampling(buffer_t* input_image, buffer_t* f28) {
                            {WholeRange(*input_image, 0), WholeRange(*input_image, 1), WholeRange(*input_image, 2)},
                            {Stride(0, 1)}},
                           {BufferArgument::kOutput, "f28", f28, kFloat32, {x, y}, {Stride(0, 1)}}})) {
-    return *status;
+    return status;
   }
 
   BlurredPhoto photo;

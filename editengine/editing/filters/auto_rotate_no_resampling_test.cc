@@ -44,6 +44,9 @@ TEST(AutoRotateTest, LeavesPhotosWithoutCommonDirection) {
   TestImage rings(PixelBytes::kPlanar, 200, 200, 3,
                   [](int x, int y, int) { return 128 + 100 * sin(hypot(x - 100, y - 100) / 3); });
   EXPECT_EQ(EstimateAngle(&rings), 0);
+  // All edges agree, on a slope.
+  TestImage slope(PixelBytes::kPlanar, 200, 200, 3, [](int x, int y, int) { return 128 + 100 * sin((x + y) / 4.0); });
+  EXPECT_EQ(EstimateAngle(&slope), 0);
   EXPECT_EQ(PipelineBytesInUse(), 0u);
 }
 

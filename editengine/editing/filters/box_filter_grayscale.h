@@ -6,6 +6,5 @@
 // rounded down. The edge pixels go on beyond the image. The diameter is kept between 2 and what fits in half of the
 // image, at most 253; with an even diameter up to 32 the outermost pixels count half.
 //
-// The result `vert` has at least 16 columns and 4 rows and may be the input. Returns 0 or the status of a reported
-// error.
+// The result `vert` may be the input. Returns 0 or the status of a reported error.
 int box_filter_grayscale(buffer_t* input, int diameter, buffer_t* vert);

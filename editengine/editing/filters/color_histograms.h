@@ -11,7 +11,7 @@ int image_histogram(buffer_t* input, int width, int height, buffer_t* hist);
 // The same for an image with one channel of any kind.
 int single_channel_image_histogram(buffer_t* input, int width, int height, buffer_t* hist);
 
-// The saturation of each pixel: 0 for grey, 255 at half the largest chroma. The output is at least 8 pixels wide.
+// The saturation of each pixel: 0 for grey, 255 at half the largest chroma.
 int saturation_from_ycbcr(buffer_t* input, buffer_t* saturation);
 
 // The same with 0 for all but the dark pixels, those of luma 60 and below.

@@ -62,9 +62,6 @@ TEST(ColorHistogramsTest, MeasuresSaturation) {
   EXPECT_THAT(histogram.Row(0), ElementsAre(Pair(1, 150), Pair(71, 30), Pair(255, 20)));
   ASSERT_EQ(single_channel_image_histogram(all.buffer(), 0, 10, &histogram.view), 0);
   EXPECT_THAT(histogram.Row(0), ElementsAre());
-
-  TestImage narrow(7, 10, 1);
-  EXPECT_EQ(saturation_from_ycbcr(photo.buffer(), narrow.buffer()), kAccessOutOfBounds);
 }
 
 TEST(ColorHistogramsTest, CountsSkinInABox) {

@@ -5,7 +5,7 @@
 // Small pipelines on planar 8-bit images, with which the light of a photo is measured. Each returns 0 or the status of
 // a reported error.
 
-// The luma of an RGB image; the result is at least 8 pixels wide.
+// The luma of an RGB image.
 int grayscale_filter(buffer_t* input, buffer_t* grayscale);
 
 // Stretches each channel to the levels from 0 to 255; a channel with one level becomes 0. The result may be the input.

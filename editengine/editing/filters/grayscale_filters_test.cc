@@ -28,7 +28,7 @@ TEST(GrayscaleFiltersTest, BlurByBoxes) {
     std::vector<int> weights;
   } cases[] = {
       {90, 80, 5, {2, 2, 2}}, {90, 80, 4, {2, 2, 1}}, {90, 80, 0, {2, 1}}, {90, 80, 33, wide}, {90, 80, 34, wide},
-      {20, 7, 5, {2, 1}},     {100, 8, 9, {2, 2}},    {16, 4, 5, {2, 1}},  {72, 70, 99, wide},
+      {20, 7, 5, {2, 1}},     {100, 8, 9, {2, 2}},    {3, 1, 5, {2, 1}},   {72, 70, 99, wide},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.diameter);
@@ -43,9 +43,6 @@ TEST(GrayscaleFiltersTest, BlurByBoxes) {
       }
     }
   }
-  TestImage narrow(15, 20, 1), low(16, 3, 1);
-  EXPECT_EQ(box_filter_grayscale(narrow.buffer(), 5, narrow.buffer()), kAccessOutOfBounds);
-  EXPECT_EQ(box_filter_grayscale(low.buffer(), 5, low.buffer()), kAccessOutOfBounds);
 }
 
 TEST(GrayscaleFiltersTest, ComputeLuma) {

@@ -10,8 +10,8 @@
 namespace lumora_editing_filters {
 
 int QuarterTurns(float degrees) {
-  const int turns = SaturatingInt(degrees / 90 + 0.5f) % 4;
-  return turns < 0 ? 3 : turns;
+  const int turns = SaturatingInt(floorf(degrees / 90 + 0.5f)) % 4;
+  return turns < 0 ? turns + 4 : turns;
 }
 
 void SetAffineBottomRow(float* matrix) {

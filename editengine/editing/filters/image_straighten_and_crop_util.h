@@ -22,7 +22,7 @@ void ComputeInverseStraightenTransform(int input_width, int input_height, float 
 // Makes a matrix of 3 x 3 numbers affine.
 void SetAffineBottomRow(float* matrix);
 
-// The quarter turns, 0 to 3, nearest to an angle that isn't negative.
+// The quarter turns, 0 to 3, nearest to an angle.
 int QuarterTurns(float degrees);
 
 }  // namespace lumora_editing_filters

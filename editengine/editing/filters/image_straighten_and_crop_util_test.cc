@@ -65,5 +65,11 @@ TEST(StraightenAndCropTest, SaysWhyItFails) {
   EXPECT_TRUE(ApplyTransform(narrow.buffer(), 1, 20, 1, 20, 90, 0, 0, 0, result.buffer()));
 }
 
+TEST(StraightenAndCropTest, CountsQuarterTurnsEitherWay) {
+  for (int turns = -5; turns <= 5; ++turns) {
+    for (const float tilt : {-40, 0, 40}) EXPECT_EQ(QuarterTurns(turns * 90 + tilt), (turns + 8) % 4) << turns;
+  }
+}
+
 }  // namespace
 }  // namespace lumora_editing_filters

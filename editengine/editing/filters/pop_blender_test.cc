@@ -43,8 +43,9 @@ TEST(PopBlenderTest, RefusesWhatItCannotBlend) {
     float strength, face_strength;
     int status;
   } cases[] = {
-      {3, 3, 3, 1, 0.4f, kAccessOutOfBounds}, {5, 4, 3, 1, 0.4f, kAccessOutOfBounds},
-      {5, 5, 4, 1, 0.4f, kBoundsNotCovered},  {5, 5, 3, 2.5f, 0.4f, kAboveMaximum},
+      {5, 4, 3, 1, 0.4f, kAccessOutOfBounds},
+      {5, 5, 4, 1, 0.4f, kBoundsNotCovered},
+      {5, 5, 3, 2.5f, 0.4f, kAboveMaximum},
       {5, 5, 3, 1, -0.1f, kBelowMinimum},
   };
   for (const auto& c : cases) {

@@ -93,12 +93,8 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
   if (const int status = CheckNotNull({{"input", input}, {"f1", f1}})) return status;
 
   const int width = f1->extent[0], height = f1->extent[1];
-  const auto is_question = [](const buffer_t* image) { return !image->host && image->dev == 0; };
-  if (width < 16 && (is_question(input) || is_question(f1))) {
-    return pipeline_error(kConstraintsShrinkRegion, "Buffer f1 has ", width, " columns but needs at least 16");
-  }
-  const Range x = Range{0, width - 1}.AtLeast(16), y = {0, height - 1}, channels = {0, 2};
-  if (const auto status = CheckArguments(
+  const Range x = {0, width - 1}, y = {0, height - 1}, channels = {0, 2};
+  if (const int status = CheckArguments(
           {{BufferArgument::kOutput,
             "f1",
             f1,
@@ -108,7 +104,7 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
             {{"c", 2, channels}}},
            {BufferArgument::kInput, "input", input, kUint8, {x, y, channels}, {Stride(0, 1), Min(0, 0), Min(1, 0)}}},
           {{"diameter", diameter, 0.2f, 2}, {"center_y", center_y, 0, 1}, {"center_x", center_x, 0, 1}})) {
-    return *status;
+    return status;
   }
 
   const Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);

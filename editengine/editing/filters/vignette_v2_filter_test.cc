@@ -61,18 +61,15 @@ TEST(VignetteTest, RefusesWhatItCannotDarken) {
     float center_x, center_y, diameter;
     int status;
   } cases[] = {
-      {15, 3, 0.5f, 0.5f, 1, kAccessOutOfBounds}, {16, 4, 0.5f, 0.5f, 1, kBoundsNotCovered},
-      {16, 3, 0.5f, 0.5f, 0.1f, kBelowMinimum},   {16, 3, 0.5f, 0.5f, 2.5f, kAboveMaximum},
-      {16, 3, 1.5f, 0.5f, 1, kAboveMaximum},      {16, 3, 0.5f, -0.1f, 1, kBelowMinimum},
+      {16, 4, 0.5f, 0.5f, 1, kBoundsNotCovered}, {16, 3, 0.5f, 0.5f, 0.1f, kBelowMinimum},
+      {16, 3, 0.5f, 0.5f, 2.5f, kAboveMaximum},  {16, 3, 1.5f, 0.5f, 1, kAboveMaximum},
+      {16, 3, 0.5f, -0.1f, 1, kBelowMinimum},
   };
   for (const auto& c : cases) {
     TestImage photo(c.width, 2, 3), result(c.width, 2, c.channels);
     EXPECT_EQ(vignette_v2_filter(photo.buffer(), c.center_x, c.center_y, c.diameter, result.buffer()), c.status);
     EXPECT_EQ(result.At(0, 0), 7);
   }
-  buffer_t question;
-  TestImage narrow(15, 2, 3);
-  EXPECT_EQ(vignette_v2_filter(&question, 0.5f, 0.5f, 1, narrow.buffer()), kConstraintsShrinkRegion);
 }
 
 }  // namespace

@@ -21,12 +21,14 @@ bool AutoEnhanceBufferManager::Initialize(std::unique_ptr<PixelBytes>* image) {
   if (!IsPlanar(*(*image)->buffer())) return Fail("AutoEnhanceBufferManager: input must be planar format.");
   output_ = std::move(*image);
   input_ = std::make_unique<PixelBytes>();
+  swaps_ = 0;
   return true;
 }
 
 bool AutoEnhanceBufferManager::Swap(int width, int height) {
   if (width < 1 || height < 1) return Fail("AutoEnhanceBufferManager invalid resize");
   std::swap(input_, output_);
+  ++swaps_;
   buffer_t* const view = output_->buffer();
   if (output_->channels() == kChannels && view->extent[0] >= width && view->extent[1] >= height) {
     // The memory serves as it is, in part.
@@ -43,6 +45,11 @@ bool AutoEnhanceBufferManager::Swap(int width, int height) {
 std::unique_ptr<PixelBytes> AutoEnhanceBufferManager::ReleaseOutput() {
   input_.reset();
   return std::move(output_);
+}
+
+std::unique_ptr<PixelBytes> AutoEnhanceBufferManager::ReleasePhoto() {
+  if (swaps_ > 1) return nullptr;
+  return std::move(swaps_ == 0 ? output_ : input_);
 }
 
 }  // namespace lumora_editing_mobile

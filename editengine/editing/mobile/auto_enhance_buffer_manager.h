@@ -25,9 +25,13 @@ class AutoEnhanceBufferManager {
   // Hands over the latest result and frees the other image.
   std::unique_ptr<PixelBytes> ReleaseOutput();
 
+  // Gives the photo back. Null once a stage may have written over it: from the second Swap on.
+  std::unique_ptr<PixelBytes> ReleasePhoto();
+
  private:
   std::unique_ptr<PixelBytes> input_;
   std::unique_ptr<PixelBytes> output_;
+  int swaps_ = 0;
 };
 
 }  // namespace lumora_editing_mobile

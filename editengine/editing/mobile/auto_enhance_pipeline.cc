@@ -101,8 +101,8 @@ bool CanApplyEdit(int width, int height, const PipelineParams& params, const Loo
   return true;
 }
 
-bool RunPipeline(const buffer_t& pop_image, const ColorLightAnalysis& analysis, const PipelineParams& params,
-                 const LookDefinitions* looks, AutoEnhanceBufferManager* buffers) {
+bool ApplyEdit(const buffer_t& pop_image, const ColorLightAnalysis& analysis, const PipelineParams& params,
+               const LookDefinitions* looks, AutoEnhanceBufferManager* buffers) {
   StageTimerSet timers("Auto Enhance", buffers->output()->width() * buffers->output()->height());
   if (!ColorLightParamsEqual({}, params) && !ApplyColorAndLight(analysis, params, buffers, &timers)) return false;
   if (!AlmostEqual(params.popStrength, 0) && !ApplyPop(pop_image, params.popStrength, buffers, &timers)) return false;

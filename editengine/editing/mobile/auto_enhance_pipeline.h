@@ -16,8 +16,8 @@ bool CanApplyEdit(int width, int height, const PipelineParams& params, const Loo
 // is as large as the photo. Writes the time of each stage to the log.
 //
 // False when a stage fails, which is logged; the buffers then hold something in between.
-bool RunPipeline(const buffer_t& pop_image, const ColorLightAnalysis& analysis, const PipelineParams& params,
-                 const LookDefinitions* looks, AutoEnhanceBufferManager* buffers);
+bool ApplyEdit(const buffer_t& pop_image, const ColorLightAnalysis& analysis, const PipelineParams& params,
+               const LookDefinitions* looks, AutoEnhanceBufferManager* buffers);
 
 // The geometry of an edit as ApplyTransform takes it, and the size of its output.
 struct StraightenCropParams {

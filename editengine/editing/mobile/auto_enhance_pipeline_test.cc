@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include "editing/filters/test_image.h"
+#include "editing/mobile/magic_rectangle.h"
 
 namespace lumora_editing_mobile {
 namespace {
@@ -17,7 +18,7 @@ std::unique_ptr<PixelBytes> Apply(const PipelineParams& params, const PixelBytes
   EXPECT_TRUE(copy->InitFromPixelBytes(photo, /*copy_contents=*/true));
   EXPECT_TRUE(CanApplyEdit(photo.width(), photo.height(), params, looks));
   EXPECT_TRUE(buffers.Initialize(&copy));
-  EXPECT_TRUE(RunPipeline(pop_image, {.valid = true}, params, looks, &buffers));
+  EXPECT_TRUE(ApplyEdit(pop_image, {.valid = true}, params, looks, &buffers));
   return buffers.ReleaseOutput();
 }
 
@@ -93,6 +94,28 @@ TEST(AutoEnhancePipelineTest, StagesFollowEachOther) {
                   *ElementAt<uint8_t>(*step_by_step->buffer(), x, y, c))
             << x << ", " << y << ", " << c;
       }
+    }
+  }
+}
+
+// However small the user crops a photo.
+TEST(AutoEnhancePipelineTest, FinishesSmallCrops) {
+  const TestImage photo(PixelBytes::kPlanar, 160, 40, 3, [](int x, int y, int) { return x + y; });
+  const TestImage pop(PixelBytes::kPlanar, 160, 40, 4, [](int, int, int) { return 128; });
+  LookDefinitions looks(2);
+  looks[1].lut = std::make_unique<TestImage>(PixelBytes::kChunky, 34, 289, 3, [](int x, int, int) { return 7 * x; });
+  PipelineParams params;
+  params.lightStrength = params.popStrength = 0.5f;
+  params.look = 1;
+  params.vignetteStrength = -0.5f;
+  for (const float side : {1.5f, 7.5f, 15.5f}) {
+    for (const float angle : {0.0f, 0.7f}) {
+      params.straightenAngle = angle;
+      const float zoom = StraightenZoomFactor(160, 40, angle);
+      params.SetCrop({0.5f, 0.5f, 0.5f + side * zoom / 160, 0.5f + side * zoom / 40});
+      const auto result = Apply(params, photo, *pop.buffer(), &looks);
+      EXPECT_EQ(result->width(), static_cast<int>(side));
+      EXPECT_EQ(result->height(), static_cast<int>(side));
     }
   }
 }

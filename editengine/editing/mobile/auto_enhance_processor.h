@@ -39,14 +39,16 @@ class AutoEnhanceProcessor {
   bool RunPipeline(const ColorLightAnalysis& analysis, const PipelineParams& params, const LookDefinitions* looks,
                    std::unique_ptr<PixelBytes>* result) const;
 
-  // The same without a copy of the photo. Everything is forgotten then, but for a call that could not even begin.
+  // The same without a copy of the photo. Everything is forgotten then, unless the call failed while the photo was
+  // still whole: when it could not begin, or had no memory for a second image.
   bool RunPipelineAndReset(const ColorLightAnalysis& analysis, const PipelineParams& params,
                            const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result);
 
  private:
   bool CanRun(const ColorLightAnalysis& analysis, const PipelineParams& params, const LookDefinitions* looks) const;
-  bool Run(std::unique_ptr<PixelBytes> image, const ColorLightAnalysis& analysis, const PipelineParams& params,
-           const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result) const;
+  // Takes the photo. After a failure it is back if it is still whole.
+  bool Finish(std::unique_ptr<PixelBytes>* photo, const ColorLightAnalysis& analysis, const PipelineParams& params,
+              const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result) const;
 
   std::unique_ptr<PixelBytes> input_image_;
   std::unique_ptr<PixelBytes> pop_image_;  // as large as the photo

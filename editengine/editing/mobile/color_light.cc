@@ -2,6 +2,7 @@
 
 #include "base/log_message.h"
 #include "editing/filters/color_histograms.h"
+#include "editing/mobile/fail.h"
 #include "util/pixel_bytes.h"
 
 namespace lumora_editing_mobile {
@@ -17,18 +18,12 @@ bool Succeeded(int status, const char* filter) {
 
 bool ComputeColorLightHistograms(const buffer_t& ycbcr, ColorLightHistograms* histograms) {
   buffer_t image = ycbcr;
-  if (!image.host) {
-    LOG(ERROR) << "Invalid ycbcr image.";
-    return false;
-  }
+  if (!image.host) return Fail("Invalid ycbcr image.");
   const int width = image.extent[0], height = image.extent[1];
   ColorLightHistograms result;
   PixelBytes saturation;
   if (!Succeeded(image_histogram(&image, width, height, result.luma_chroma.buffer()), "image_histogram")) return false;
-  if (!saturation.InitFromDimensions(width, height, 1, 1, 32)) {
-    LOG(ERROR) << "Failed to initialize PixelBytes.";
-    return false;
-  }
+  if (!saturation.InitFromDimensions(width, height, 1, 1, 32)) return Fail("Failed to initialize PixelBytes.");
   const auto count = [&](HistogramBuffer* histogram) {
     return Succeeded(single_channel_image_histogram(saturation.buffer(), width, height, histogram->buffer()),
                      "single_channel_image_histogram");

@@ -80,12 +80,12 @@ TEST(ColorLightTest, KeepsTheOldStatisticsWhenCountingFails) {
   ColorLightAnalysis analysis;
   analysis.valid = true;
   analysis.luma_median = 0.7f;
-  TestImage narrow(7, 7, 3);
+  TestImage two_planes(7, 7, 2);
   const struct {
     buffer_t ycbcr;
     const char* message;
   } cases[] = {{{}, "Invalid ycbcr image."},
-               {*narrow.buffer(), "Morvane filter saturation_from_ycbcr failed with code -4."}};
+               {*two_planes.buffer(), "Morvane filter image_histogram failed with code -4."}};
   for (const auto& c : cases) {
     platform::TakeLogLines();
     EXPECT_FALSE(Analyze(c.ycbcr, &analysis));

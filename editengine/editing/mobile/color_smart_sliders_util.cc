@@ -9,6 +9,7 @@
 #include "base/log_message.h"
 #include "base/saturating_int.h"
 #include "editing/filters/color_histograms.h"
+#include "editing/mobile/fail.h"
 
 namespace lumora_editing_mobile {
 
@@ -215,20 +216,20 @@ float HighlightTerm(const ToneControls& tone, float x) {
 }
 
 struct SkinTone {
+  int pixels;  // that are skin; without any, the others are 0
   float saturation, luma;
 };
 
 SkinTone MeasureSkin(const HistogramBuffer& histogram) {
   SkinTone skin = {};
-  int pixels = 0;
   for (int i = 0; i < kBins; ++i) {
     skin.luma += i * kBinWidth * histogram.row(0)[i];
-    pixels += histogram.row(0)[i];
+    skin.pixels += histogram.row(0)[i];
   }
-  if (pixels > 0) skin.luma /= pixels;
+  if (skin.pixels > 0) skin.luma /= skin.pixels;
 
   // Only the most saturated third or so: the rest is in the light or in the shadow.
-  const int passed_over = SaturatingInt(0.65f * pixels);
+  const int passed_over = SaturatingInt(0.65f * skin.pixels);
   int passed = 0, counted = 0;
   for (int i = 0; i < kBins; ++i) {
     const int count = histogram.row(1)[i];
@@ -323,25 +324,29 @@ bool GetAutofixValueForPop(const ColorLightAnalysis& analysis, float light, floa
 
 bool ComputeSkinToneStats(const buffer_t& ycbcr, const CompactFaceList& faces, float* skin_saturation,
                           float* skin_luma) {
-  if (faces.empty()) return false;
   buffer_t image = ycbcr;
   SkinTone sum = {};
+  int measured = 0;
   for (const CompactFaceParams& face : faces) {
     // Stored faces may have any corners. These are still outside every image, and their distance fits an int.
     const auto limit = [](int corner) { return std::clamp(corner, -1'000'000'000, 1'000'000'000); };
-    const auto &first = face.bounding_box().first_point(), &second = face.bounding_box().second_point();
-    const int x = limit(first.x()), y = limit(first.y());
+    const auto& box = face.has_bounding_box() ? face.bounding_box() : face.detection_box();
+    const int x = limit(box.first_point().x()), width = limit(box.second_point().x()) - x;
+    const int y = limit(box.first_point().y()), height = limit(box.second_point().y()) - y;
+    if (width <= 0 || height <= 0) continue;
     HistogramBuffer histogram(2);
-    if (skin_tone_histogram(&image, x, y, limit(second.x()) - x, limit(second.y()) - y, histogram.buffer()) != 0) {
-      LOG(ERROR) << "skin_tone_histogram failed";
-      return false;
+    if (skin_tone_histogram(&image, x, y, width, height, histogram.buffer()) != 0) {
+      return Fail("skin_tone_histogram failed");
     }
     const SkinTone skin = MeasureSkin(histogram);
+    if (skin.pixels == 0) continue;  // in a black and white photo for one
+    ++measured;
     sum.saturation += skin.saturation;
     sum.luma += skin.luma;
   }
-  *skin_saturation = sum.saturation / faces.size();
-  *skin_luma = sum.luma / faces.size();
+  if (measured == 0) return false;
+  *skin_saturation = sum.saturation / measured;
+  *skin_luma = sum.luma / measured;
   return true;
 }
 

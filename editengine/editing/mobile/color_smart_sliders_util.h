@@ -55,7 +55,7 @@ bool GetAutofixValueForColor(const ColorLightAnalysis& analysis, float* color);
 bool GetAutofixValueForPop(const ColorLightAnalysis& analysis, float light, float* pop);
 
 // The mean saturation and luma of the skin of all faces, whose boxes count in pixels of the YCbCr image. False also
-// when there is no face.
+// when no face shows any skin.
 bool ComputeSkinToneStats(const buffer_t& ycbcr, const CompactFaceList& faces, float* skin_saturation,
                           float* skin_luma);
 

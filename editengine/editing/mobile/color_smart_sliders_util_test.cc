@@ -192,26 +192,32 @@ TEST(AutomaticSlidersTest, MeasureTheSkinOfFaces) {
     return c == 0 ? (x < 10 ? 51 : 102) : x >= 20 ? 128 : c == 1 ? 127 - distance / 2 : 128 + distance;
   });
   CompactFaceList faces;
-  const auto add_face = [&](int x0, int y0, int x1, int y1) {
-    auto* const box = faces.Add()->mutable_bounding_box();
+  const auto add_face = [&](auto mutable_box, int x0, int y0, int x1, int y1) {
+    auto* const box = (faces.Add()->*mutable_box)();
     box->mutable_first_point()->set_x(x0);
     box->mutable_first_point()->set_y(y0);
     box->mutable_second_point()->set_x(x1);
     box->mutable_second_point()->set_y(y1);
   };
+  const auto bounding_box = &lumora_editing_core::CompactFaceParams::mutable_bounding_box,
+             detection_box = &lumora_editing_core::CompactFaceParams::mutable_detection_box;
   float saturation = 7, luma = 7;
+  EXPECT_FALSE(ComputeSkinToneStats(*photo.buffer(), faces, &saturation, &luma));
+  add_face(bounding_box, 30, 0, 40, 10);  // without skin, as in a black and white photo
+  add_face(detection_box, 0, 0, 0, 0);    // without a pixel
   EXPECT_FALSE(ComputeSkinToneStats(*photo.buffer(), faces, &saturation, &luma));
   EXPECT_EQ(luma, 7);
 
-  add_face(-2'000'000'000, -2'000'000'000, 2'000'000'000, 2'000'000'000);
+  add_face(bounding_box, -2'000'000'000, -2'000'000'000, 2'000'000'000, 2'000'000'000);
   ASSERT_TRUE(ComputeSkinToneStats(*photo.buffer(), faces, &saturation, &luma));
   EXPECT_NEAR(luma, 0.3, 1e-5);
   // Of the most saturated: 2 x the distance of (-15.5, 30.5) from grey.
   EXPECT_NEAR(saturation, 68 / 255., 1e-5);
 
-  add_face(30, 0, 40, 10);  // without skin
+  // The editor's own faces have only the box of the detector.
+  add_face(detection_box, 10, 0, 15, 10);
   ASSERT_TRUE(ComputeSkinToneStats(*photo.buffer(), faces, &saturation, &luma));
-  EXPECT_NEAR(luma, 0.15, 1e-5);
+  EXPECT_NEAR(luma, (0.3 + 0.4) / 2, 1e-5);
 }
 
 TEST(AutomaticSlidersTest, RefuseAnInvalidAnalysis) {

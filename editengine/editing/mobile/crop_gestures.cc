@@ -22,9 +22,9 @@ class Frame {
  public:
   Frame(float rotate_angle, float straighten_angle, int width, int height)
       : height_(FrameHeight(rotate_angle, width, height)),
-        min_size_(kMinCropPixels / (IsSideways(rotate_angle) ? height : width)),
         angle_(straighten_angle),
-        zoom_(StraightenZoomFactor(width, height, straighten_angle)) {}
+        zoom_(StraightenZoomFactor(width, height, straighten_angle)),
+        min_size_(kMinCropPixels * zoom_ / (IsSideways(rotate_angle) ? height : width)) {}
 
   Point2f center() const { return {0.5f, height_ * 0.5f}; }
   float min_size() const { return min_size_; }
@@ -64,9 +64,9 @@ class Frame {
   }
 
   const float height_;
-  const float min_size_;
   const float angle_;
   const float zoom_;
+  const float min_size_;
 };
 
 // Moves four points from a place inside an outline toward their targets, all by the same part of their way, until the

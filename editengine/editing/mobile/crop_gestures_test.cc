@@ -20,8 +20,9 @@ struct Edit {
   float rotate_angle() const { return turns * 1.57079637f; }
   double frame_width() const { return turns % 2 ? height : width; }
   double frame_height() const { return turns % 2 ? width : height; }
-  double crop_width() const { return (crop.right - crop.left) * frame_width(); }
-  double crop_height() const { return (crop.bottom - crop.top) * frame_height(); }
+  // In pixels of the photo.
+  double crop_width() const { return (crop.right - crop.left) * frame_width() / zoom(); }
+  double crop_height() const { return (crop.bottom - crop.top) * frame_height() / zoom(); }
 
   // How far the crop reaches beyond the photo, in fractions of the frame's width.
   double Outside() const {
@@ -30,10 +31,12 @@ struct Edit {
   }
 
  private:
-  double Outside(double x, double y) const {
+  double zoom() const {
     const double ratio = std::max(frame_width() / frame_height(), frame_height() / frame_width());
-    const double zoom = std::cos(angle) + std::sin(std::fabs(angle)) * ratio;
-    const double u = (x - 0.5) * frame_width() / zoom, v = (y - 0.5) * frame_height() / zoom;
+    return std::cos(angle) + std::sin(std::fabs(angle)) * ratio;
+  }
+  double Outside(double x, double y) const {
+    const double u = (x - 0.5) * frame_width() / zoom(), v = (y - 0.5) * frame_height() / zoom();
     const double turn = turns * 1.5707963267948966 + angle;
     const double photo_x = std::cos(turn) * u + std::sin(turn) * v, photo_y = std::cos(turn) * v - std::sin(turn) * u;
     return std::max(std::fabs(photo_x) - width * 0.5, std::fabs(photo_y) - height * 0.5) / frame_width();
@@ -100,6 +103,16 @@ TEST_F(CropGesturesTest, CropStaysInsideThePhotoAndLargeEnough) {
     ASSERT_LT(edit.Outside(), 0.002);
     ASSERT_GT(edit.crop_width(), 31.9);
     ASSERT_GT(edit.crop_height(), 31.9);
+
+    // From here the user may also choose an aspect ratio.
+    const float aspect = Random(1, 3);
+    Edit changed = edit;
+    changed.crop = ChangeToDesiredCropRect(static_cast<float>(edit.width) / edit.height, edit.rotate_angle(),
+                                           edit.angle, false, aspect, edit.crop);
+    SCOPED_TRACE(testing::Message() << "ratio " << aspect << ": " << changed);
+    ASSERT_LT(changed.Outside(), 0.002);
+    const double ratio = changed.crop_width() / changed.crop_height();
+    ASSERT_NEAR(std::max(ratio, 1 / ratio), aspect, 0.01);
   }
   EXPECT_GT(changed, 15000);
 }

@@ -6,6 +6,7 @@
 
 #include "editing/filters/test_image.h"
 #include "editing/mobile/almost_equal.h"
+#include "editing/mobile/magic_rectangle.h"
 
 namespace lumora_editing_mobile {
 namespace {
@@ -166,6 +167,8 @@ TEST(EditProcessorTest, TurnsPhotosUntilFacesStandUpright) {
       {{{NAN}, {INFINITY}, {-INFINITY}, {90}}, 3},
       {{{1e30f}, {-1e30f}, {90}, {90}, {90}, {90}}, 3},
   };
+  // Of the vignette, which turns with the faces.
+  constexpr Point2f centers[] = {{0.375f, 0.33f}, {0.67f, 0.375f}, {0.625f, 0.67f}, {0.33f, 0.625f}};
   const Photo photo(64, 48);
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
@@ -178,7 +181,36 @@ TEST(EditProcessorTest, TurnsPhotosUntilFacesStandUpright) {
       PipelineParams params;
       ASSERT_TRUE(processor.GetCropAndRotateAutoParams(&params));
       EXPECT_FLOAT_EQ(params.rotateAngle, is_enabled ? c.turns * M_PI_2 : 0);
+      if (c.faces.empty()) continue;
+      ASSERT_TRUE(processor.GetAdjustmentsAutoParams(&params));
+      EXPECT_NEAR(params.vignetteCenterX, centers[is_enabled ? c.turns : 0].x, 1e-5);
+      EXPECT_NEAR(params.vignetteCenterY, centers[is_enabled ? c.turns : 0].y, 1e-5);
     }
+  }
+}
+
+// A tilted fence is all that there is to see. The photo is straightened, and the crop still shows all of the fence.
+TEST(EditProcessorTest, CropsFollowTheirSubjects) {
+  constexpr int kWidth = 800, kHeight = 600, kLeft = 480, kTop = 320, kRight = 700, kBottom = 500;
+  const TestImage photo(PixelBytes::kPlanar, kWidth, kHeight, 3, [](int x, int y, int) {
+    const bool is_fence = x >= kLeft && x < kRight && y >= kTop && y < kBottom;
+    return is_fence ? 128 + 100 * sin((cos(0.15) * x + sin(0.15) * y) * 0.35) : 128;
+  });
+  EditProcessor processor;
+  PipelineParams edit;
+  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
+  ASSERT_TRUE(processor.ComputeEditingData());
+  ASSERT_TRUE(processor.GetCropAndRotateAutoParams(&edit));
+  EXPECT_NEAR(edit.straightenAngle, -0.15, 0.02);
+  const float zoom = StraightenZoomFactor(kWidth, kHeight, edit.straightenAngle);
+  for (const Point2f& corner : {Point2f{kLeft, kTop}, {kRight, kTop}, {kRight, kBottom}, {kLeft, kBottom}}) {
+    const Point2f turned = RotatePoint(corner, edit.straightenAngle, {kWidth / 2, kHeight / 2});
+    const float x = 0.5f + (turned.x / kWidth - 0.5f) * zoom, y = 0.5f + (turned.y / kHeight - 0.5f) * zoom;
+    constexpr float kTip = 0.01f;  // of a corner, which an upright crop can't hold
+    EXPECT_GE(x, edit.cropLeft - kTip);
+    EXPECT_LE(x, edit.cropRight + kTip);
+    EXPECT_GE(y, edit.cropTop - kTip);
+    EXPECT_LE(y, edit.cropBottom + kTip);
   }
 }
 
@@ -240,6 +272,25 @@ TEST(EditProcessorTest, KeepsTheEditsWhenTheLastRunCannotBegin) {
   EXPECT_EQ(result->height(), 100);
   EXPECT_FALSE(processor.RunPipeline(&result));  // the photo is gone
   EXPECT_FALSE(processor.GetEditList(&list));
+}
+
+TEST(EditProcessorTest, KeepsThePhotoWhenThereIsNoMemoryForAnother) {
+  // A stored crop of 2.4 GB.
+  constexpr int kWidth = 28000, kHeight = 40;
+  std::unique_ptr<PixelBytes> result;
+  EditProcessor processor;
+  ASSERT_TRUE(processor.Initialize(*TestImage(kWidth, kHeight, 3).buffer()));
+  ASSERT_TRUE(processor.ComputeEditingData());
+  PipelineParams edit;
+  edit.SetCrop({0, -350, 1, 350});
+  processor.SetPipelineParams(edit);
+  EXPECT_FALSE(processor.RunPipelineAndFinalize(&result));
+  EditList list;
+  EXPECT_TRUE(processor.GetEditList(&list));
+  processor.SetPipelineParams({});
+  ASSERT_TRUE(processor.RunPipelineAndFinalize(&result));
+  EXPECT_EQ(result->width(), kWidth);
+  EXPECT_EQ(*ElementAt<uint8_t>(*result->buffer(), kWidth - 1, kHeight - 1), 7);
 }
 
 TEST(EditProcessorTest, CancellationLastsUntilTheNextPhoto) {

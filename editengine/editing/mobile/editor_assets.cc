@@ -1,6 +1,5 @@
 #include "editing/mobile/editor_assets.h"
 
-#include <android/asset_manager_jni.h>
 #include <stdlib.h>
 #include <string.h>
 
@@ -12,6 +11,7 @@
 #include "editing/mobile/fail.h"
 #include "editing/mobile/java_objects.h"
 #include "editing/mobile/pending_images.h"
+#include "util/android_asset.h"
 #include "util/decode_png.h"
 
 namespace lumora_editing_mobile {
@@ -45,23 +45,6 @@ constexpr int kLookCount = std::size(kLooks);
 constexpr int kLookWidth = 34, kLookHeight = 289;  // of each image: two tables side by side
 
 using AssetReader = std::function<std::string(const std::string& name)>;
-
-// The whole asset, or an empty string.
-std::string GetAsset(const std::string& name, AAssetManager* manager) {
-  AAsset* const asset = AAssetManager_open(manager, name.c_str(), AASSET_MODE_BUFFER);
-  if (!asset) {
-    LOG(ERROR) << "GetAsset: AAssetManager_open failed.";
-    return {};
-  }
-  std::string contents;
-  if (const auto* bytes = static_cast<const char*>(AAsset_getBuffer(asset))) {
-    contents.assign(bytes, AAsset_getLength(asset));
-  } else {
-    LOG(ERROR) << "GetAsset: AAsset_getBuffer failed.";
-  }
-  AAsset_close(asset);
-  return contents;
-}
 
 void LoadEasterEgg(const AssetReader& read) {
   int width, height;
@@ -141,8 +124,8 @@ void SetAwbModel(std::vector<uint32_t> model) {
 void LoadEditorAssets(JNIEnv* env, jobject context) {
   const jobject assets = CallJavaGetter(env, context, "getAssets", "()Landroid/content/res/AssetManager;");
   if (!assets) return;
-  AAssetManager* const manager = AAssetManager_fromJava(env, assets);
-  LoadEditorAssets([manager](const std::string& name) { return GetAsset(name, manager); });
+  LoadEditorAssets(
+      [=](const std::string& name) { return lumora_editing_mobile_jni_util::GetAsset(env, assets, name); });
   env->DeleteLocalRef(assets);
 }
 

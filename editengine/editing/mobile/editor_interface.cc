@@ -1,8 +1,8 @@
 #include "editing/mobile/editor_interface.h"
 
+#include <mutex>
 #include <optional>
 
-#include "base/low_level_call_once.h"
 #include "editing/mobile/editor_assets.h"
 #include "editing/mobile/fail.h"
 #include "editing/mobile/java_objects.h"
@@ -139,10 +139,8 @@ NATIVE(jobject, initializeEditList)(JNIEnv* env, jobject renderer, jbyteArray by
 }
 
 NATIVE(jobject, initializeImage)(JNIEnv* env, jobject renderer, jobject context, jobject bitmap) {
-  static OnceWord assets_once;
-  auto load_assets = [&] { LoadEditorAssets(env, context); };
-  LowLevelCallOnce(
-      &assets_once, [](void* load) { (*static_cast<decltype(load_assets)*>(load))(); }, &load_assets);
+  static std::once_flag assets_once;
+  std::call_once(assets_once, [=] { LoadEditorAssets(env, context); });
 
   EditProcessor* const processor = GetEditProcessor(env, renderer, "initialize");
   if (!processor) return nullptr;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/log_message.h"
 #include "editing/filters/scale_compact_face_params.h"
+#include "editing/mobile/fail.h"
 
 namespace lumora_editing_mobile {
 
@@ -30,15 +30,11 @@ bool ScaleFaceData(const EditListFaceData& source, int new_width, int new_height
     *destination = source;
     return true;
   }
-  if (&source == destination) {
-    LOG(ERROR) << "ScaleFaceData must use two different face data objects";
-    return false;
-  }
+  if (&source == destination) return Fail("ScaleFaceData must use two different face data objects");
   destination->clear_service_faces();
   destination->clear_compact_faces();
   if (!ScaleFaces(source.compact_faces(), new_width, new_height, destination->mutable_compact_faces())) {
-    LOG(ERROR) << "ScaleFaces failed";
-    return false;
+    return Fail("ScaleFaces failed");
   }
   destination->set_image_width(new_width);
   destination->set_image_height(new_height);
@@ -46,10 +42,7 @@ bool ScaleFaceData(const EditListFaceData& source, int new_width, int new_height
 }
 
 bool ScaleFaces(int new_width, int new_height, EditListFaceData* faces) {
-  if (!faces) {
-    LOG(ERROR) << "ScaleFaces: faces is NULL";
-    return false;
-  }
+  if (!faces) return Fail("ScaleFaces: faces is NULL");
   faces->set_image_width(new_width);
   faces->set_image_height(new_height);
   for (CompactFaceParams& face : *faces->mutable_compact_faces()) {
@@ -61,10 +54,7 @@ bool ScaleFaces(int new_width, int new_height, EditListFaceData* faces) {
 }
 
 bool ScaleFaces(const CompactFaceList& faces, int new_width, int new_height, CompactFaceList* new_faces) {
-  if (!new_faces) {
-    LOG(ERROR) << "ScaleFaces: new_faces is NULL";
-    return false;
-  }
+  if (!new_faces) return Fail("ScaleFaces: new_faces is NULL");
   for (const CompactFaceParams& face : faces) {
     if (!KnowsImageSize(face)) continue;
     *new_faces->Add() = face;
@@ -84,8 +74,7 @@ bool ComputeFaceBoundingBoxes(const EditListFaceData& faces, PixelBytes* boxes) 
   }
   if (!(chosen.empty() ? boxes->InitFromDimensions(1, 1, 1, 1, 32)
                        : boxes->InitFromDimensions(4, chosen.size(), 1, sizeof(float), 32))) {
-    LOG(ERROR) << "Failed to initialize PixelBytes.";
-    return false;
+    return Fail("Failed to initialize PixelBytes.");
   }
   for (size_t i = 0; i < chosen.size(); ++i) {
     const CompactFaceParams& face = *chosen[i];

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/log_message.h"
+#include "editing/mobile/fail.h"
 
 namespace lumora_editing_mobile {
 namespace {
@@ -31,7 +32,7 @@ void LogInfo(GLuint object, GetParameter get_parameter, GetInfoLog get_info_log)
 
 bool CompileShader(GLenum type, const std::string& source, GLuint* shader) {
   *shader = glCreateShader(type);
-  if (*shader == 0) return RendererError("glCreateShader failed");
+  if (*shader == 0) return Fail("GPURenderer: glCreateShader failed");
   const char* const text = source.c_str();
   glShaderSource(*shader, 1, &text, nullptr);
   glCompileShader(*shader);
@@ -39,12 +40,12 @@ bool CompileShader(GLenum type, const std::string& source, GLuint* shader) {
   glGetShaderiv(*shader, GL_COMPILE_STATUS, &is_compiled);
   if (is_compiled) return true;
   LogInfo(*shader, glGetShaderiv, glGetShaderInfoLog);
-  return RendererError("GLSL Compilation Failed.");
+  return Fail("GPURenderer: GLSL Compilation Failed.");
 }
 
 bool LinkProgram(GLuint vertex_shader, GLuint fragment_shader, GLuint* program) {
   *program = glCreateProgram();
-  if (*program == 0) return RendererError("glCreateProgram failed");
+  if (*program == 0) return Fail("GPURenderer: glCreateProgram failed");
   glAttachShader(*program, vertex_shader);
   glAttachShader(*program, fragment_shader);
   glLinkProgram(*program);
@@ -52,7 +53,7 @@ bool LinkProgram(GLuint vertex_shader, GLuint fragment_shader, GLuint* program) 
   glGetProgramiv(*program, GL_LINK_STATUS, &is_linked);
   if (is_linked) return true;
   LogInfo(*program, glGetProgramiv, glGetProgramInfoLog);
-  return RendererError("GLSL program linking Failed.");
+  return Fail("GPURenderer: GLSL program linking Failed.");
 }
 
 }  // namespace
@@ -67,12 +68,12 @@ bool GlProgram::BuildProgram(const std::string& vertex_source, const std::string
   }
   GLuint vertex_shader, fragment_shader, program;
   if (!CompileShader(GL_VERTEX_SHADER, sources[0], &vertex_shader)) {
-    return RendererError("Failed to compile vertex shader");
+    return Fail("GPURenderer: Failed to compile vertex shader");
   }
   if (!CompileShader(GL_FRAGMENT_SHADER, sources[1], &fragment_shader)) {
-    return RendererError("Failed to compile fragment shader");
+    return Fail("GPURenderer: Failed to compile fragment shader");
   }
-  if (!LinkProgram(vertex_shader, fragment_shader, &program)) return RendererError("Failed to link program");
+  if (!LinkProgram(vertex_shader, fragment_shader, &program)) return Fail("GPURenderer: Failed to link program");
   program_ = program;
 
   const auto find_all = [this](GLenum count_name, auto get_active, auto get_location) {

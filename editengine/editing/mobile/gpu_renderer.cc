@@ -5,6 +5,7 @@
 #include "base/log_message.h"
 #include "editing/mobile/almost_equal.h"
 #include "editing/mobile/color_light_interface.h"
+#include "editing/mobile/fail.h"
 #include "editing/mobile/pending_images.h"
 #include "editing/mobile/renderer_shaders.h"
 
@@ -21,12 +22,6 @@ void SetVertices(GLuint buffer, const VertexQuad& vertices) {
 }
 
 }  // namespace
-
-// Here, so that all errors of the renderer are found under one name in the log.
-bool RendererError(const std::string& message) {
-  LOG(ERROR) << "GPURenderer: " << message;
-  return false;
-}
 
 bool GpuRenderer::BuildPrograms() {
   textures_ = {};
@@ -47,9 +42,9 @@ bool GpuRenderer::BuildPrograms() {
   const auto build = [this](const ShaderSources& sources, GlProgram* program) {
     return program->BuildProgram(sources.vertex, sources.fragment, state_.settings.compatibilityMode);
   };
-  if (!build(PhotoShaders(), &photo_program_)) return RendererError("Failed to build photo program");
+  if (!build(PhotoShaders(), &photo_program_)) return Fail("GPURenderer: Failed to build photo program");
   if (!build(CropFrameShaders(state_.settings.hasFixedAspectRatioColor), &crop_frame_program_)) {
-    return RendererError("Failed to build crop frame program");
+    return Fail("GPURenderer: Failed to build crop frame program");
   }
   build(EasterEggShaders(), &easter_egg_program_);  // the editor does without
   return true;
@@ -66,17 +61,17 @@ bool GpuRenderer::SurfaceChanged(const EditProcessor& processor, int width, int 
   state_.surfaceWidth = width;
   state_.surfaceHeight = height;
   glViewport(0, 0, width, height);
-  return UpdateShaderTransforms(processor) || RendererError("Failed to update transforms in SurfaceChanged");
+  return UpdateShaderTransforms(processor) || Fail("GPURenderer: Failed to update transforms in SurfaceChanged");
 }
 
 bool GpuRenderer::SetRendererPipelineParams(const EditProcessor& processor, const PipelineParams& params) {
   params_ = params;
   return UpdateShaderTransforms(processor) ||
-         RendererError("failed to update update transforms after setting pipeline params");
+         Fail("GPURenderer: failed to update update transforms after setting pipeline params");
 }
 
 bool GpuRenderer::UploadTexture(const void* pixels, int width, int height, GLuint* texture, GLenum unit) const {
-  if (!photo_program_) return RendererError("Surface was not initialized yet.");
+  if (!photo_program_) return Fail("GPURenderer: Surface was not initialized yet.");
   glActiveTexture(unit);
   glDeleteTextures(1, texture);
   glGenTextures(1, texture);
@@ -91,7 +86,7 @@ bool GpuRenderer::UploadTexture(const void* pixels, int width, int height, GLuin
 
 bool GpuRenderer::SetTexture(const EditProcessor& processor, const void* pixels, int width, int height) {
   if (state_.processorInitialized && !SetLookupTableTexture()) {
-    return RendererError("Failed to load lookup texture in SetTexture.");
+    return Fail("GPURenderer: Failed to load lookup texture in SetTexture.");
   }
   state_.imageWidth = width;
   state_.imageHeight = height;
@@ -101,26 +96,26 @@ bool GpuRenderer::SetTexture(const EditProcessor& processor, const void* pixels,
     glDeleteTextures(1, texture);
     *texture = 0;
   }
-  if (!UpdateShaderTransforms(processor)) return RendererError("Failed to update transforms in SetTexture");
+  if (!UpdateShaderTransforms(processor)) return Fail("GPURenderer: Failed to update transforms in SetTexture");
   if (processor.IsEditingDataComputed() && !LoadPopImageTexture(processor)) {
-    return RendererError("Failed to get pop texture in SetTexture");
+    return Fail("GPURenderer: Failed to get pop texture in SetTexture");
   }
   return UploadTexture(pixels, width, height, &textures_.photo, GL_TEXTURE0) ||
-         RendererError("Failed to set input image texture.");
+         Fail("GPURenderer: Failed to set input image texture.");
 }
 
 bool GpuRenderer::SetBanner(const void* pixels, int width, int height) {
   state_.bannerWidth = width;
   state_.bannerHeight = height;
   return UploadTexture(pixels, width, height, &textures_.banner, GL_TEXTURE0) ||
-         RendererError("Failed to set banner texture");
+         Fail("GPURenderer: Failed to set banner texture");
 }
 
 bool GpuRenderer::SetLookupTableTexture() {
   const auto strip = GetLookupTableData();
-  if (!strip) return RendererError("Cannot set lookup table texture when null");
+  if (!strip) return Fail("GPURenderer: Cannot set lookup table texture when null");
   if (!UploadTexture(strip->rgba.data(), strip->width, strip->height, &textures_.looks, GL_TEXTURE1)) {
-    return RendererError("Failed to set lookup table texture");
+    return Fail("GPURenderer: Failed to set lookup table texture");
   }
   looks_count_ = strip->look_count;
   if (const auto sprite = GetEasterEggImage()) {
@@ -137,10 +132,10 @@ bool GpuRenderer::LoadPopImageTexture(const EditProcessor& processor) {
   }
   const buffer_t& view = *image->buffer();
   if (view.extent[2] != 4 || view.stride[0] != 4 || view.stride[1] != 4 * view.extent[0]) {
-    return RendererError("Wrongly formatted pop image");
+    return Fail("GPURenderer: Wrongly formatted pop image");
   }
   return UploadTexture(view.host, image->width(), image->height(), &textures_.pop, GL_TEXTURE2) ||
-         RendererError("Failed to set pop image texture");
+         Fail("GPURenderer: Failed to set pop image texture");
 }
 
 bool GpuRenderer::UpdateShaderTransforms(const EditProcessor& processor) {
@@ -150,7 +145,7 @@ bool GpuRenderer::UpdateShaderTransforms(const EditProcessor& processor) {
   if (!params_.applyCrop) {
     ScreenRect image_rect;
     if (!GetImageScreenRect(state_, params_, &image_rect)) {
-      return RendererError("GetImageScreenRect failed in UpdateShaderTransforms");
+      return Fail("GPURenderer: GetImageScreenRect failed in UpdateShaderTransforms");
     }
     crop_frame_transforms_ = ComputeCropFrameTransforms(state_, params_, image_rect);
     SetVertices(vertex_buffers_.crop_frame, crop_frame_transforms_.vertices);
@@ -164,7 +159,7 @@ bool GpuRenderer::UpdateColorLightTable(const EditProcessor& processor) {
   std::unique_ptr<PixelBytes> table;
   if (!processor.GetColorLightLUTs(params_, &table)) return false;
   if (!UploadTexture(table->buffer()->host, table->width(), table->height(), &textures_.color_light, GL_TEXTURE3)) {
-    return RendererError("failed to set color light LUT texture.");
+    return Fail("GPURenderer: failed to set color light LUT texture.");
   }
   color_light_params_ = params_;
   return true;
@@ -176,7 +171,7 @@ bool GpuRenderer::DrawFrame() {
   const uint8_t* const color = state_.settings.backgroundColor;
   glClearColor(color[0] / 255.0f, color[1] / 255.0f, color[2] / 255.0f, is_ready ? 1 : color[3] / 255.0f);
   glClear(GL_COLOR_BUFFER_BIT);
-  if (!is_ready) return RendererError("DrawFrame failed - not initialized");
+  if (!is_ready) return Fail("GPURenderer: DrawFrame failed - not initialized");
 
   DrawPhoto();
   if (!params_.applyCrop) DrawCropFrame();
@@ -260,7 +255,7 @@ void GpuRenderer::DrawEasterEgg() const {
 bool GpuRenderer::GetScreenShot(std::unique_ptr<PixelBytes>* image) const {
   const int width = state_.surfaceWidth, height = state_.surfaceHeight;
   *image = std::make_unique<PixelBytes>(PixelBytes::kChunky);
-  if (!(*image)->InitFromDimensions(width, height, 4, 1, 1)) return RendererError("InitFromDimensions failed");
+  if (!(*image)->InitFromDimensions(width, height, 4, 1, 1)) return Fail("GPURenderer: InitFromDimensions failed");
   const buffer_t& view = *(*image)->buffer();
   glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, view.host);
   // GL begins with the lowest row.

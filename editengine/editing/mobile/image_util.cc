@@ -2,25 +2,11 @@
 
 #include <algorithm>
 
-#include "base/log_message.h"
 #include "base/saturating_int.h"
+#include "editing/mobile/fail.h"
 #include "util/resize_image.h"
 
 namespace lumora_editing_mobile {
-namespace {
-
-constexpr int kAlpha = 3;
-
-bool MakeOpaque(const buffer_t& rgba) {
-  if (rgba.elem_size != 1) return false;
-  for (int y = 0; y < rgba.extent[1]; ++y) {
-    uint8_t* alpha = ElementAt<uint8_t>(rgba, 0, y, kAlpha);
-    for (int x = 0; x < rgba.extent[0]; ++x) alpha[x * rgba.stride[0]] = 255;
-  }
-  return true;
-}
-
-}  // namespace
 
 bool ComputeThumbnailSize(int width, int height, int max_width, int max_height, int* new_width, int* new_height) {
   if (width <= 0 || height <= 0) return false;
@@ -30,8 +16,7 @@ bool ComputeThumbnailSize(int width, int height, int max_width, int max_height, 
   *new_width = SaturatingInt(0.5f + width * scale);
   *new_height = SaturatingInt(0.5f + height * scale);
   if (*new_width > 0 && *new_height > 0) return true;
-  LOG(ERROR) << "ComputeThumbnailSize computed dimension as zero.";
-  return false;
+  return Fail("ComputeThumbnailSize computed dimension as zero.");
 }
 
 bool ResizeBilinear(const buffer_t& source, buffer_t* destination) {
@@ -42,30 +27,19 @@ bool ResizeBilinear(const buffer_t& source, buffer_t* destination) {
 
 bool PackedChunkyRGBAPixelBytesFromPixelBytes(const buffer_t& source, PixelBytes* rgba) {
   const int channels = source.extent[2];
-  if (channels != 1 && channels != 3 && channels != 4) {
-    LOG(ERROR) << "Unsupported number of channels";
-    return false;
-  }
+  if (channels != 1 && channels != 3 && channels != 4) return Fail("Unsupported number of channels");
   if (!rgba->InitFromDimensions(source.extent[0], source.extent[1], 4, source.elem_size, 1)) {
-    LOG(ERROR) << "InitFromDimensions failed";
-    return false;
+    return Fail("InitFromDimensions failed");
   }
-  if (rgba->buffer()->stride[0] != 4) {
-    LOG(ERROR) << "Output has a non-chunky layout";
-    return false;
-  }
+  if (rgba->buffer()->stride[0] != 4) return Fail("Output has a non-chunky layout");
   buffer_t colors = source;
   if (channels == 1) {  // the one channel, three times
     colors.extent[2] = 3;
     colors.stride[2] = 0;
   }
-  if (!CopyBufferContents(&colors, rgba->buffer())) {
-    LOG(ERROR) << "CopyBufferContents failed";
-    return false;
-  }
-  if (channels != 4 && !MakeOpaque(*rgba->buffer())) {
-    LOG(ERROR) << "FillBufferWithValue failed";
-    return false;
+  if (!CopyBufferContents(&colors, rgba->buffer())) return Fail("CopyBufferContents failed");
+  if (channels != 4 && !FillBufferWithValue(*rgba->buffer(), 255, /*first_channel=*/3)) {
+    return Fail("FillBufferWithValue failed");
   }
   return true;
 }

@@ -15,8 +15,12 @@ namespace lumora_editing_mobile {
 // `rotate_angle` and `straighten_angle` are those of PipelineParams; width and height are the photo's, before any turn.
 // Everything here works on its arguments only and may be called from any thread.
 
-// The number of quarter turns is odd: the frame is as wide as the photo is high. Negative angles don't count as turns.
+// The number of quarter turns is odd: the frame is as wide as the photo is high.
 bool IsSideways(float rotate_angle);
+
+// A point and a crop after the frame, which their coordinates are fractions of, made 0 to 3 quarter turns.
+Point2f TurnPoint(Point2f point, int quarter_turns);
+CropRect TurnCrop(const CropRect& crop, int quarter_turns);
 
 // How much a photo must be enlarged to cover its frame after it was straightened.
 float StraightenZoomFactor(float width, float height, float angle);
@@ -40,8 +44,13 @@ CropRect FollowCrop(float rotate_angle, float old_angle, float new_angle, int wi
 // The same for a photo that isn't enlarged; the crop shrinks about its centre until it lies inside the photo.
 CropRect FitAndRotateRect(float width, float height, float old_angle, float new_angle, const CropRect& crop);
 
-// The crop changed to a wanted aspect ratio: as large as possible when it spans the photo, else with the same area. The
-// ratio is taken to lie as the turned photo does, upright or level, or the other way with `transpose_ratio`.
+// The crop moved into the straightened photo and, where there is no room for it, made smaller with its ratio. The
+// aspect ratio is that of the frame.
+CropRect FitIntoPhoto(float frame_aspect, float straighten_angle, const CropRect& crop);
+
+// The crop changed to a wanted aspect ratio: as large as possible when it spans the photo, else with the same area as
+// far as the photo reaches. The ratio is taken to lie as the turned photo does, upright or level, or the other way with
+// `transpose_ratio`.
 CropRect ChangeToDesiredCropRect(float image_aspect, float rotate_angle, float straighten_angle, bool transpose_ratio,
                                  float desired_aspect, const CropRect& crop);
 

@@ -59,22 +59,29 @@ TEST(MagicRectangleTest, FollowsThePhoto) {
 TEST(MagicRectangleTest, ChangesTheAspectRatio) {
   const CropRect part{0.4f, 0.4f, 0.6f, 0.6f};
   const struct {
-    float image_aspect, rotate_angle;
+    float image_aspect, rotate_angle, straighten_angle;
     bool transpose;
     float aspect;
     CropRect crop, result;
   } kCases[] = {
-      {4 / 3.0f, 0, false, 1, {}, {0.125f, 0, 0.875f, 1}},
-      {4 / 3.0f, kQuarterTurn, false, 1, {}, {0, 0.125f, 1, 0.875f}},
-      {1.5f, 0, false, 3, {}, {0, 0.25f, 1, 0.75f}},
-      {1.5f, 0, true, 3, {}, {0.5f - 1 / 9.0f, 0, 0.5f + 1 / 9.0f, 1}},
-      {1.5f, kQuarterTurn, false, 3, {}, {0.25f, 0, 0.75f, 1}},
-      {1, 0, false, 4, part, {0.3f, 0.45f, 0.7f, 0.55f}},
-      {1, 0, false, 0, part, part},
+      {4 / 3.0f, 0, 0, false, 1, {}, {0.125f, 0, 0.875f, 1}},
+      {4 / 3.0f, kQuarterTurn, 0, false, 1, {}, {0, 0.125f, 1, 0.875f}},
+      {1.5f, 0, 0, false, 3, {}, {0, 0.25f, 1, 0.75f}},
+      {1.5f, 0, 0, true, 3, {}, {0.5f - 1 / 9.0f, 0, 0.5f + 1 / 9.0f, 1}},
+      {1.5f, kQuarterTurn, 0, false, 3, {}, {0.25f, 0, 0.75f, 1}},
+      {1, 0, 0, false, 4, part, {0.3f, 0.45f, 0.7f, 0.55f}},
+      {1, 0, 0, false, 0, part, part},
+      // Moved into the photo; with less area where there is no room for it.
+      {1, 0, 0, false, 4, {0, 0.4f, 0.2f, 0.6f}, {0, 0.45f, 0.4f, 0.55f}},
+      {1, 0, 0, false, 4, {0, 0, 0.9f, 0.9f}, {0, 0.325f, 1, 0.575f}},
+      // The largest square of a square photo that lies on its corner: half as wide as the photo, which is enlarged.
+      {1, 0, kQuarterTurn / 2, false, 1, {-0.1f, 0, 1.1f, 1}, {0, 0, 1, 1}},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(&c - kCases);
-    ExpectNear(ChangeToDesiredCropRect(c.image_aspect, c.rotate_angle, 0, c.transpose, c.aspect, c.crop), c.result);
+    ExpectNear(
+        ChangeToDesiredCropRect(c.image_aspect, c.rotate_angle, c.straighten_angle, c.transpose, c.aspect, c.crop),
+        c.result);
   }
 }
 

@@ -1,5 +1,3 @@
-#include <android/bitmap.h>
-
 #include <algorithm>
 #include <array>
 
@@ -14,45 +12,16 @@
 // The natives of the preview and of cropping. The thread that owns the GL context calls them.
 
 namespace lumora_editing_mobile {
+
+using lumora_editing_mobile_jni_util::NewJavaBitmapFromBuffer;
+using lumora_editing_mobile_jni_util::PixelBytesAndroidBitmap;
+
 namespace {
 
 GpuRenderer& Renderer() {
   static auto* const renderer = new GpuRenderer;  // never destroyed: the GL context is gone before the process ends
   return *renderer;
 }
-
-// The pixels of a Java bitmap, locked as long as this lives: RGBA without gaps. Null, with a line in the log, when the
-// bitmap has others.
-class ScopedBitmapLock {
- public:
-  ScopedBitmapLock(JNIEnv* env, jobject bitmap) : env_(env), bitmap_(bitmap) {
-    if (AndroidBitmap_getInfo(env, bitmap, &info_) != 0) {
-      LOG(ERROR) << "ScopedBitmapLock: AndroidBitmap_getInfo failed.";
-    } else if (info_.format != ANDROID_BITMAP_FORMAT_RGBA_8888 || info_.stride != uint64_t{info_.width} * 4) {
-      LOG(ERROR) << "ScopedBitmapLock: Wrong bitmap format.";
-    } else if (AndroidBitmap_lockPixels(env, bitmap, &pixels_) != 0) {
-      LOG(ERROR) << "ScopedBitmapLock: AndroidBitmap_lockPixels failed.";
-      pixels_ = nullptr;
-    }
-  }
-  ~ScopedBitmapLock() {
-    if (pixels_ && AndroidBitmap_unlockPixels(env_, bitmap_) != 0) {
-      LOG(ERROR) << "ScopedBitmapLock: AndroidBitmap_unlockPixels failed.";
-    }
-  }
-  ScopedBitmapLock(const ScopedBitmapLock&) = delete;
-  ScopedBitmapLock& operator=(const ScopedBitmapLock&) = delete;
-
-  const void* pixels() const { return pixels_; }
-  int width() const { return info_.width; }
-  int height() const { return info_.height; }
-
- private:
-  JNIEnv* const env_;
-  const jobject bitmap_;
-  AndroidBitmapInfo info_;
-  void* pixels_ = nullptr;
-};
 
 // A resource of the application, by the name of its identifier in the class R$color or R$dimen. What the application
 // lacks is logged.
@@ -132,7 +101,7 @@ NATIVE(jobject, getScreenShot)(JNIEnv* env, jobject) {
     LOG(ERROR) << "GetScreenShot failed.";
     return nullptr;
   }
-  return lumora_editing_mobile_jni_util::NewJavaBitmapFromBuffer(env, image->buffer());
+  return NewJavaBitmapFromBuffer(env, image->buffer());
 }
 
 NATIVE(jboolean, setGPUInputImage)
@@ -140,16 +109,16 @@ NATIVE(jboolean, setGPUInputImage)
   const EditProcessor* const processor = GetEditProcessor(env, renderer, "setGPUInputImage");
   if (!processor) return false;
   Renderer().SetForcedAspectRatio(forced_aspect_ratio);
-  {
-    const ScopedBitmapLock lock(env, banner);
-    if (!lock.pixels()) return Fail("setGPUInputImage: nullptr banner data.");
-    if (!Renderer().SetBanner(lock.pixels(), lock.width(), lock.height())) {
-      return Fail("setGPUInputImage: SetBanner failed.");
-    }
+  // Textures are RGBA; a bitmap that was refused has no channels.
+  constexpr int kChannels = 4;
+  const PixelBytesAndroidBitmap banner_pixels(env, banner), photo_pixels(env, photo);
+  const buffer_t &banner_view = *banner_pixels.buffer(), &photo_view = *photo_pixels.buffer();
+  if (banner_view.extent[2] != kChannels) return Fail("setGPUInputImage: nullptr banner data.");
+  if (photo_view.extent[2] != kChannels) return Fail("setGPUInputImage: nullptr bitmap data.");
+  if (!Renderer().SetBanner(banner_view.host, banner_view.extent[0], banner_view.extent[1])) {
+    return Fail("setGPUInputImage: SetBanner failed.");
   }
-  const ScopedBitmapLock lock(env, photo);
-  if (!lock.pixels()) return Fail("setGPUInputImage: nullptr bitmap data.");
-  return Renderer().SetTexture(*processor, lock.pixels(), lock.width(), lock.height()) ||
+  return Renderer().SetTexture(*processor, photo_view.host, photo_view.extent[0], photo_view.extent[1]) ||
          Fail("setGPUInputImage: SetTexture failed.");
 }
 

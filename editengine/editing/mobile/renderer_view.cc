@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editing/mobile/almost_equal.h"
+#include "editing/mobile/fail.h"
 #include "editing/mobile/magic_rectangle.h"
 
 namespace lumora_editing_mobile {
@@ -53,7 +54,7 @@ Point2f SizeInPhoto(const RendererState& state, const PipelineParams& params, co
 bool GetImageScreenRect(const RendererState& state, const PipelineParams& params, ScreenRect* rect) {
   *rect = {};
   if (state.imageWidth == 0 || state.imageHeight == 0) {
-    return RendererError("Cannot get image screen rect for null texture.");
+    return Fail("GPURenderer: Cannot get image screen rect for null texture.");
   }
   const Point2f part = SizeInPhoto(state, params, params.applyCrop ? params.Crop() : CropRect());
   const Point2f available = AvailableSize(state, params);
@@ -83,7 +84,7 @@ bool IsCropWidthConstrained(const RendererState& state, const PipelineParams& pa
 bool ZoomCenterForMove(const RendererState& state, const PipelineParams& params, Point2f* center) {
   ScreenRect rect;
   if (!GetImageScreenRect(state, params, &rect)) {
-    return RendererError("GetImageScreenRect failed in ZoomCenterForMove");
+    return Fail("GPURenderer: GetImageScreenRect failed in ZoomCenterForMove");
   }
   *center = {params.zoomCenterX, params.zoomCenterY};
   if (params.zoomScale == 1) return true;
@@ -96,10 +97,10 @@ bool ZoomCenterForMove(const RendererState& state, const PipelineParams& params,
 bool ZoomToFitRect(const RendererState& state, const CropRect& rect, PipelineParams* params) {
   ScreenRect shown;
   if (!GetImageScreenRect(state, *params, &shown)) {
-    return RendererError("GetImageScreenRect failed in ZoomToFitRect");
+    return Fail("GPURenderer: GetImageScreenRect failed in ZoomToFitRect");
   }
   if (AlmostEqual(shown.width, 0) || AlmostEqual(shown.height, 0)) {
-    return RendererError("Cannot ZoomToFitRect on zero-sized screen.");
+    return Fail("GPURenderer: Cannot ZoomToFitRect on zero-sized screen.");
   }
   const Point2f available = AvailableSize(state, *params);
   const float zoom = params->zoomScale;

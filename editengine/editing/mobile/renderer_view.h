@@ -77,7 +77,4 @@ bool ZoomCenterForMove(const RendererState& state, const PipelineParams& params,
 // Changes the zoom so that a part of the photo fills the available area. Not for an applied crop.
 bool ZoomToFitRect(const RendererState& state, const CropRect& rect, PipelineParams* params);
 
-// Logs an error of the renderer. Returns false.
-bool RendererError(const std::string& message);
-
 }  // namespace lumora_editing_mobile

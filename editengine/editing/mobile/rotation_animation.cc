@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "editing/mobile/fail.h"
 #include "editing/mobile/magic_rectangle.h"
 
 namespace lumora_editing_mobile {
@@ -11,14 +12,12 @@ namespace lumora_editing_mobile {
 bool ComputeEndPipelineParamsForResetRotateAnimation(const RendererState& state, const PipelineParams& current,
                                                      float new_rotate_angle, bool clockwise, PipelineParams* end) {
   if (new_rotate_angle == current.rotateAngle) return true;
-  const auto [left, top, right, bottom] = current.Crop();
-  const CropRect crop =
-      clockwise ? CropRect{1 - bottom, left, 1 - top, right} : CropRect{top, 1 - right, bottom, 1 - left};
+  const CropRect crop = TurnCrop(current.Crop(), clockwise ? 1 : 3);
   *end = current;
   end->rotateAngle = new_rotate_angle;
   end->SetCrop(crop);
   return ZoomToFitRect(state, crop, end) ||
-         RendererError("ZoomToFitRect failed in ComputeEndPipelineParamsForResetRotateAnimation");
+         Fail("GPURenderer: ZoomToFitRect failed in ComputeEndPipelineParamsForResetRotateAnimation");
 }
 
 bool ComputeSmoothFactorForResetRotateAnimation(const RendererState& state, const PipelineParams& start,
@@ -27,8 +26,8 @@ bool ComputeSmoothFactorForResetRotateAnimation(const RendererState& state, cons
   *zoom_at_switch = *end_zoom_divisor = 1;
   if (end.rotateAngle == start.rotateAngle) return true;
   ScreenRect from, to;
-  if (!GetImageScreenRect(state, start, &from)) return RendererError("Cannot compute starting rectangle");
-  if (!GetImageScreenRect(state, end, &to)) return RendererError("Cannot compute ending rectangle");
+  if (!GetImageScreenRect(state, start, &from)) return Fail("GPURenderer: Cannot compute starting rectangle");
+  if (!GetImageScreenRect(state, end, &to)) return Fail("GPURenderer: Cannot compute ending rectangle");
   const float switch_progress = static_cast<float>((start.straightenAngle + M_PI_4) / M_PI_2);
   const float ratio = to.width / from.height;
   *zoom_at_switch = std::pow(ratio, switch_progress);

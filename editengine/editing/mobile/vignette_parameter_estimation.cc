@@ -7,6 +7,7 @@
 #include "base/saturating_int.h"
 #include "editing/filters/box_filter_grayscale.h"
 #include "editing/filters/grayscale_filters.h"
+#include "editing/mobile/fail.h"
 #include "util/geometry.h"
 #include "util/pixel_bytes.h"
 #include "util/resize_image.h"
@@ -50,11 +51,6 @@ std::vector<Rectangle<float>> FaceBoxes(const CompactFaceList& faces) {
   return boxes;
 }
 
-bool Failed(const char* step) {
-  LOG(ERROR) << "ComputeVignetteScore failed at " << step << ".";
-  return false;
-}
-
 // A grey copy of the photo, at most 100 pixels wide and high.
 bool MakeScoreImage(const buffer_t& image, PixelBytes* gray) {
   const int width = image.extent[0], height = image.extent[1], channels = image.extent[2];
@@ -65,15 +61,19 @@ bool MakeScoreImage(const buffer_t& image, PixelBytes* gray) {
     const int shorter = SaturatingInt(ratio * kScoreImageSize);
     const int new_width = width < height ? shorter : kScoreImageSize;
     const int new_height = width < height ? kScoreImageSize : shorter;
-    if (!reduced.InitFromDimensions(new_width, new_height, channels, 1, 32)) return Failed("InitFromDimensions");
+    if (!reduced.InitFromDimensions(new_width, new_height, channels, 1, 32)) {
+      return Fail("ComputeVignetteScore failed at InitFromDimensions.");
+    }
     if (resize_image_bilinear(&source, width, height, channels, new_width, new_height, channels, reduced.buffer()) !=
         0) {
-      return Failed("bilinear_resizer");
+      return Fail("ComputeVignetteScore failed at bilinear_resizer.");
     }
     source = *reduced.buffer();
   }
-  if (!gray->InitFromDimensions(source.extent[0], source.extent[1], 1, 1, 32)) return Failed("InitFromDimensions");
-  if (grayscale_filter(&source, gray->buffer()) != 0) return Failed("grayscale_filter");
+  if (!gray->InitFromDimensions(source.extent[0], source.extent[1], 1, 1, 32)) {
+    return Fail("ComputeVignetteScore failed at InitFromDimensions.");
+  }
+  if (grayscale_filter(&source, gray->buffer()) != 0) return Fail("ComputeVignetteScore failed at grayscale_filter.");
   return true;
 }
 
@@ -105,10 +105,7 @@ bool EstimateVignetteParams(const buffer_t& image, const CompactFaceList& faces,
   const float x = limit(sum_x / sum_area), y = limit(sum_y / sum_area);
 
   float score = 0;
-  if (!ComputeVignetteScore(image, x, y, &score)) {
-    LOG(ERROR) << "EstimateVignetteParams failed at ComputeVignetteScore.";
-    return false;
-  }
+  if (!ComputeVignetteScore(image, x, y, &score)) return Fail("EstimateVignetteParams failed at ComputeVignetteScore.");
   if (score < -0.35f || score > 0.3f) {
     LOG(ERROR) << "vignette estimation returning early";
     return true;
@@ -123,21 +120,24 @@ bool EstimateVignetteParams(const buffer_t& image, const CompactFaceList& faces,
 
 bool ComputeVignetteScore(const buffer_t& image, float center_x, float center_y, float* score) {
   if (image.extent[0] == 0 || image.extent[1] == 0) {
-    LOG(ERROR) << "ComputeVignetteScore failed: image width or height is zero.";
-    return false;
+    return Fail("ComputeVignetteScore failed: image width or height is zero.");
   }
   PixelBytes gray;
   if (!MakeScoreImage(image, &gray)) return false;
   for (int pass = 0; pass < 3; ++pass) {
-    if (box_filter_grayscale(gray.buffer(), 5, gray.buffer()) != 0) return Failed("box_filter_grayscale");
+    if (box_filter_grayscale(gray.buffer(), 5, gray.buffer()) != 0) {
+      return Fail("ComputeVignetteScore failed at box_filter_grayscale.");
+    }
   }
-  if (normalize_filter(gray.buffer(), gray.buffer()) != 0) return Failed("normalize_filter");
+  if (normalize_filter(gray.buffer(), gray.buffer()) != 0) {
+    return Fail("ComputeVignetteScore failed at normalize_filter.");
+  }
 
   const int right = gray.width() - 1, bottom = gray.height() - 1;
   float center = 0;
   buffer_t result = MakeBuffer(&center, {1}, {0});
   if (gaussian_weighted_mean(gray.buffer(), right * center_x, bottom * center_y, &result) != 0) {
-    return Failed("gaussian_weighted_mean");
+    return Fail("ComputeVignetteScore failed at gaussian_weighted_mean.");
   }
   const auto corner = [&](int x, int y) { return *ElementAt<uint8_t>(*gray.buffer(), x, y); };
   *score = (center - corner(0, 0) + center - corner(right, 0) + center - corner(0, bottom) + center -

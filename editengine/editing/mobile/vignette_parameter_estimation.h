@@ -7,7 +7,7 @@ namespace lumora_editing_mobile {
 
 // Proposes a vignette for an RGB photo: centred on its large faces, faint without any, none when the photo's corners
 // are already much darker or much brighter than the faces. The faces know the size of the image that they refer to. The
-// results are as in PipelineParams. False when the photo is too small or narrow, which is logged; the results are then
+// results are as in PipelineParams. False when the photo is too narrow, which is logged; the results are then
 // those of no vignette.
 bool EstimateVignetteParams(const buffer_t& image, const CompactFaceList& faces, float* center_x, float* center_y,
                             float* strength);

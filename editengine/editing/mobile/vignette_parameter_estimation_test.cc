@@ -71,12 +71,10 @@ TEST(VignetteEstimationTest, ReportsBadInput) {
   EXPECT_EQ(platform::TakeLogLines().size(), 3u);
 
   AddFace({300, 400, 200, 200}, 1000, &faces);
-  for (const auto& [width, height] : {std::pair(12, 12), {1000, 30}, {1000, 5}}) {
-    EXPECT_FALSE(EstimateVignetteParams(*TestImage(width, height, 3).buffer(), faces, &x, &y, &strength));
-    EXPECT_EQ(x, 0.5f);
-    EXPECT_EQ(y, 0.5f);
-    EXPECT_EQ(strength, 0);
-  }
+  EXPECT_FALSE(EstimateVignetteParams(*TestImage(1000, 5, 3).buffer(), faces, &x, &y, &strength));
+  EXPECT_EQ(x, 0.5f);
+  EXPECT_EQ(y, 0.5f);
+  EXPECT_EQ(strength, 0);
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "editing/algorithms/content_detection/haar_util.h"
 
-#include <algorithm>
-
 #include "base/log_message.h"
 #include "editing/filters/partial_haar_filter.h"
 
@@ -9,8 +7,7 @@ namespace lumora_editing_content_detection {
 
 bool RunPartialHaar2Levels(const buffer_t& input, buffer_t* output, std::vector<int16_t>* storage) {
   const int width = input.extent[0] / 2, height = input.extent[1] / 2, channels = input.extent[2];
-  // Never empty: without memory the pipeline would take the call for a question.
-  storage->resize(std::max<size_t>(size_t{1} * width * height * channels, 1));
+  storage->resize(size_t{1} * width * height * channels);
   *output = MakeBuffer(storage->data(), {width, height, channels}, {0, 1, 2});
   buffer_t source = input;
   if (partial_haar_filter_2_levels(&source, output) != 0) {

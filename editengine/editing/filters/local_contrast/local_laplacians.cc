@@ -203,14 +203,12 @@ int Run(int remapping_level, int levels, buffer_t* input, int width, int height,
         float alpha, float beta, buffer_t* result) {
   if (const int status = CheckNotNull({{"input", input}, {"result", result}})) return status;
 
-  constexpr int kMinSize = 16;
-  const PyramidAxis x(width, RangeOf(*result, 0).AtLeast(input->extent[0] >= kMinSize ? kMinSize : 0), levels);
-  const PyramidAxis y(height, RangeOf(*result, 1).AtLeast(kMinSize), levels);
-  if (const auto status = CheckArguments(
+  const PyramidAxis x(width, RangeOf(*result, 0), levels), y(height, RangeOf(*result, 1), levels);
+  if (const int status = CheckArguments(
           {{BufferArgument::kInput, "input", input, kUint8, {x.Input(0), y.Input(0)}, {Stride(0, 1)}},
            {BufferArgument::kOutput, "result", result, kUint8, {x.Output(0), y.Output(0)}, {Stride(0, 1)}}},
           {{"num_precomputed_pyramids", references, 2, 130}})) {
-    return *status;
+    return status;
   }
   return Filter(remapping_level, levels, x, y, *input, *result).Run(references, sigma, alpha, beta);
 }

@@ -10,8 +10,8 @@
 // and takes the detail of each pixel from the two whose intensities are nearest.
 //
 // Both images have 8 bits and stride 1 in x. `width` and `height` are those of the whole image; pixels beyond it repeat
-// its edge. The result may be a part of it, with at least 16 rows (and 16 columns, when the input has as many). A call
-// in which an image has no memory only asks for the region needed of it. Returns 0 or the status of a reported error.
+// its edge. The result may be a part of it, and the input need only hold what that depends on. Returns 0 or the status
+// of a reported error.
 using LocalLaplacians = int (*)(buffer_t* input, int width, int height, int num_precomputed_pyramids, float sigma,
                                 float alpha, float beta, buffer_t* result);
 

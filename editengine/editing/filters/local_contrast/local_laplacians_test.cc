@@ -5,6 +5,7 @@
 
 #include "editing/filters/local_contrast/add_detail.h"
 #include "editing/filters/local_contrast/local_laplacians_pop.h"
+#include "platform/log_lines.h"
 #include "util/pipeline.h"
 
 namespace local_contrast {
@@ -109,28 +110,29 @@ TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
   }
 }
 
-TEST(LocalLaplaciansTest, ComputesAPartFromWhatItAsksFor) {
+TEST(LocalLaplaciansTest, ComputesAPartFromItsSurroundings) {
   std::vector<uint8_t> image = TestImage();
-  const struct { int remapping_level, levels; } cases[] = {{0, 1}, {0, 2}, {0, 4}, {2, 7}};
+  const struct {
+    int remapping_level, levels;
+    Range x, y;  // what it reads for the columns 37 to 56 and the rows 100 to 119
+  } cases[] = {{0, 1, {37, 56}, {100, 119}},
+               {0, 2, {34, 59}, {98, 121}},
+               {0, 4, {16, 71}, {80, 135}},
+               {2, 7, {0, 300}, {0, 222}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.levels);
     std::vector<uint8_t> part(20 * 20);
-    buffer_t needed, result = View(part, 20, 20);
+    buffer_t result = View(part, 20, 20);
     result.min[0] = 37, result.min[1] = 100;
+    // In memory of its own, so that reading beyond it is noticed.
+    std::vector<uint8_t> pixels(c.x.size() * c.y.size());
+    buffer_t needed = View(pixels, c.x.size(), c.y.size());
+    needed.min[0] = c.x.first, needed.min[1] = c.y.first;
+    const buffer_t whole = View(image, kWidth, kHeight);
+    ASSERT_TRUE(CopyBufferContents(&whole, &needed));
     const auto filter = [&] {
       return FindLocalLaplacians(c.remapping_level, c.levels)(&needed, kWidth, kHeight, 10, 0.4f, 2, 1.5f, &result);
     };
-    ASSERT_EQ(filter(), 0);
-    if (c.levels == 2) {
-      EXPECT_EQ(needed.min[0], 28);
-      EXPECT_EQ(needed.extent[0], 32);
-    }
-
-    // In memory of its own, so that reading beyond it is noticed.
-    std::vector<uint8_t> pixels(needed.extent[0] * needed.extent[1]);
-    needed.host = pixels.data();
-    const buffer_t whole = View(image, kWidth, kHeight);
-    ASSERT_TRUE(CopyBufferContents(&whole, &needed));
     ASSERT_EQ(filter(), 0);
     const std::vector<uint8_t> expected = Filter(c.remapping_level, c.levels, 2, 1.5f, image);
     for (int y = 0; y < 20; ++y) {
@@ -141,13 +143,14 @@ TEST(LocalLaplaciansTest, ComputesAPartFromWhatItAsksFor) {
   }
 }
 
-// The deeper the pyramid, the more rows a part of the result needs.
-template <class Ask>
-int RowsNeeded(const Ask& ask) {
-  buffer_t input, result;
-  result.extent[0] = result.extent[1] = 16;
-  EXPECT_EQ(ask(&input, &result), 0);
-  return input.extent[1];
+// The deeper the pyramid, the further from a part of the result it reads. Refused an image of one row, it says how far.
+template <class Filter>
+std::string Reach(const Filter& filter) {
+  std::vector<uint8_t> pixels(256);
+  buffer_t input = View(pixels, 8, 1), result = View(pixels, 4, 16);
+  platform::TakeLogLines();
+  EXPECT_EQ(filter(&input, &result), kAccessOutOfBounds);
+  return platform::TakeLogLines()[0].text;
 }
 
 TEST(LocalLaplaciansTest, TakesTheVariantForTheSize) {
@@ -156,13 +159,13 @@ TEST(LocalLaplaciansTest, TakesTheVariantForTheSize) {
   } cases[] = {{5, 51, 1},      {4, 64, 2},      {640, 480, 7},   {1024, 1023, 7},  {1920, 1080, 8},
                {1366, 3070, 8}, {2048, 2048, 9}, {4000, 3000, 9}, {4096, 4096, 10}, {30000, 20000, 10}};
   for (const auto& c : cases) {
-    const int expected = RowsNeeded([&](buffer_t* input, buffer_t* result) {
+    const std::string expected = Reach([&](buffer_t* input, buffer_t* result) {
       return FindLocalLaplacians(0, c.levels)(input, c.width, c.height, 10, 0.4f, 2, 1.5f, result);
     });
-    const int rows = RowsNeeded([&](buffer_t* input, buffer_t* result) {
+    const std::string reach = Reach([&](buffer_t* input, buffer_t* result) {
       return extern_local_laplacians(input, c.width, c.height, 10, 0.4f, 2, 1.5f, 7, result);
     });
-    EXPECT_EQ(rows, expected) << c.width << " x " << c.height;
+    EXPECT_EQ(reach, expected) << c.width << " x " << c.height;
   }
 
   std::vector<uint8_t> image = TestImage(), filtered(image.size());

@@ -3,7 +3,6 @@
 #include "base/log_message.h"
 #include "editing/filters/local_contrast/pop_details.h"
 #include "editing/filters/local_contrast/pop_face_protection_mask.h"
-#include "util/copy_row.h"
 
 namespace {
 
@@ -60,10 +59,7 @@ bool ComputeFaceProtectionMaskOnly(const buffer_t& input, const buffer_t& face_b
     return false;
   }
   if (!face_bounding_boxes.host || face_bounding_boxes.extent[0] != 4 || face_bounding_boxes.elem_size != 4) {
-    for (int y = 0; y < mask.extent[1]; ++y) {
-      FillRow(ElementAt<uint8_t>(mask, 0, y), mask.stride[0], mask.extent[0], 255);
-    }
-    return true;
+    return FillBufferWithValue(mask, 255, 0);
   }
   buffer_t boxes = face_bounding_boxes;
   if (pop_face_protection_mask(input.extent[0], input.extent[1], &boxes, boxes.extent[1], &mask) != 0) {

@@ -132,7 +132,7 @@ TEST(PopImageTest, ProtectsFaces) {
 }
 
 TEST(PopImageTest, RefusesWhatItCannotCompute) {
-  const Plain good(40, 30, {1, 2, 3}), narrow(15, 30, {1, 2, 3}), low(30, 15, {1, 2, 3}), grey(40, 30, {1});
+  const Plain good(40, 30, {1, 2, 3}), narrow(1, 30, {1, 2, 3}), low(30, 1, {1, 2, 3}), grey(40, 30, {1});
   const struct {
     const PixelBytes& image;
     int offset;
@@ -143,7 +143,7 @@ TEST(PopImageTest, RefusesWhatItCannotCompute) {
       {good, 9, 0, PixelBytes::kPlanar, true},    {good, 3, 1, PixelBytes::kPlanar, false},
       {good, 10, 1, PixelBytes::kPlanar, false},  {good, 7, -0.5f, PixelBytes::kPlanar, false},
       {good, 7, NAN, PixelBytes::kPlanar, false}, {good, 7, 1, PixelBytes::kChunky, false},
-      {narrow, 7, 1, PixelBytes::kPlanar, false}, {low, 7, 1, PixelBytes::kPlanar, false},
+      {narrow, 7, 1, PixelBytes::kPlanar, true},  {low, 7, 1, PixelBytes::kPlanar, true},
       {grey, 7, 1, PixelBytes::kPlanar, false},
   };
   Faces none({});

@@ -9,8 +9,6 @@ namespace {
 
 constexpr float k1By255 = 1 / 255.0f;
 
-Range Hull(Range a, Range b) { return {std::min(a.first, b.first), std::max(a.last, b.last)}; }
-
 // An image of one channel that lives as long as the call.
 struct Plane {
   int Allocate(const char* name, Range x, Range y) {
@@ -88,17 +86,11 @@ int pop_details(buffer_t* input, bool use_structure_mask, int remapping_offset_f
   const int width = input->extent[0], height = input->extent[1];
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), channels = RangeOf(*result, 2);
   const Range all_x = Hull(x, {0, width - 1}), all_y = Hull(y, {0, height - 1});
-  const Range written_x = x.AtLeast(8), written_y = y.AtLeast(16);
-  if (const auto status = CheckArguments(
-          {{BufferArgument::kInput,
-            "input",
-            input,
-            kUint8,
-            {Hull(all_x.AtLeast(16), written_x), Hull(all_y.AtLeast(16), written_y), Hull(channels, {0, 2})},
-            {Stride(0, 1)}},
-           {BufferArgument::kOutput, "result", result, kUint8, {written_x, written_y, channels}, {Stride(0, 1)}}},
+  if (const int status = CheckArguments(
+          {{BufferArgument::kInput, "input", input, kUint8, {all_x, all_y, Hull(channels, {0, 2})}, {Stride(0, 1)}},
+           {BufferArgument::kOutput, "result", result, kUint8, {x, y, channels}, {Stride(0, 1)}}},
           {{"strength", strength, 0}, {"remapping_offset_from_top", remapping_offset_from_top, 4, 9}})) {
-    return *status;
+    return status;
   }
   strength = std::min(strength, 32768.0f);  // lifts the least detail to the limit, under the thinnest mask too
 
@@ -111,7 +103,7 @@ int pop_details(buffer_t* input, bool use_structure_mask, int remapping_offset_f
     return status;
   }
 
-  if (const int status = smoothed.Allocate("smoothed_luminance", x.AtLeast(16), written_y)) return status;
+  if (const int status = smoothed.Allocate("smoothed_luminance", x, y)) return status;
   if (const int status = StageStatus("extern_local_laplacians",
                                      extern_local_laplacians(&luminance.view, width, height, 10, 0.4f, 2, 1.5f,
                                                              remapping_offset_from_top, &smoothed.view))) {

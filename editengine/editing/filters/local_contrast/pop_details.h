@@ -7,7 +7,7 @@
 // The contrast is lifted in an image pyramid, from its top `remapping_offset_from_top` (4 to 9) levels down. `strength`
 // is the gain. With the structure mask, areas without edges and fine texture stay as they are.
 //
-// Both images have 8 bits, stride 1 in x and at least 16 rows and columns; channels beyond the third are treated like
-// the others. Returns 0 or the status of a reported error.
+// Both images have 8 bits and stride 1 in x; channels beyond the third are treated like the others. Returns 0 or the
+// status of a reported error.
 int pop_details(buffer_t* input, bool use_structure_mask, int remapping_offset_from_top, float strength,
                 buffer_t* result);

@@ -1,11 +1,6 @@
 #include "editing/filters/local_contrast/pyramid.h"
 
 namespace local_contrast {
-namespace {
-
-Range Hull(Range a, Range b) { return {std::min(a.first, b.first), std::max(a.last, b.last)}; }
-
-}  // namespace
 
 int PyramidLevel::Allocate(const std::string& name, Range columns, Range rows, int bytes_per_pixel) {
   x = columns;
@@ -31,9 +26,8 @@ const uint8_t* PyramidLevel::Row(int64_t row, Range columns, uint8_t* copy) cons
 }
 
 PyramidAxis::PyramidAxis(int size, Range result, int levels) {
-  constexpr int kMinSize = 16;  // the regions that callers are asked for reflect it
   output_[0] = result;
-  for (int j = 1; j < levels; ++j) output_[j] = Surrounding(output_[j - 1]).AtLeast(kMinSize);
+  for (int j = 1; j < levels; ++j) output_[j] = Surrounding(output_[j - 1]);
 
   Range needed = output_[levels - 1];
   for (int j = levels - 1; j > 0; --j) {

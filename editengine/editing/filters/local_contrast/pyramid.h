@@ -13,10 +13,6 @@ namespace local_contrast {
 
 constexpr int kMaxPyramidLevels = 10;
 
-inline Range Clamp(Range range, Range limits) {
-  return {std::clamp(range.first, limits.first, limits.last), std::clamp(range.last, limits.first, limits.last)};
-}
-
 // A level, or some rows of it.
 struct PyramidLevel {
   Range x = {0, -1}, y = {0, -1};

@@ -6,6 +6,6 @@
 // `mask_width` x `mask_height` cells that spans the image, and finds there what repeats every four to six cells. Faces,
 // 255 in a mask of any size that spans the image too, get 0.
 //
-// All images have 8 bits and stride 1 in x; the output is at least 4 pixels wide. A call in which an image has no
-// memory only asks for the region needed of it. Returns 0 or the status of a reported error.
+// All images have 8 bits and stride 1 in x. The output may be a part of the whole mask. Returns 0 or the status of a
+// reported error.
 int structure_mask(buffer_t* face_mask, buffer_t* input, int mask_height, int mask_width, buffer_t* f225);

@@ -1,13 +1,11 @@
 #include "editing/filters/local_contrast/structure_mask.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include <math.h>
 
 #include "util/pipeline.h"
 
 namespace {
-
-using testing::ElementsAre;
 
 struct Image {
   Image(int width, int height, int channels = 1)
@@ -46,19 +44,13 @@ TEST(StructureMaskTest, LeavesFacesOut) {
   EXPECT_GT(mask.pixels[50 * 200 + 195], 200);
 }
 
-TEST(StructureMaskTest, AsksForTheRowsItReads) {
-  buffer_t face_mask, input, mask;
-  face_mask.extent[0] = input.extent[0] = 800;
-  face_mask.extent[1] = input.extent[1] = 600;
-  mask.min[0] = 300, mask.min[1] = 200;
-  mask.extent[0] = 2, mask.extent[1] = 10;
-  ASSERT_EQ(structure_mask(&face_mask, &input, 150, 200, &mask), 0);
-  EXPECT_THAT(face_mask.min, ElementsAre(0, 168, 0, 0));
-  EXPECT_THAT(face_mask.extent, ElementsAre(800, 71, 0, 0));
-  EXPECT_THAT(input.min, ElementsAre(0, 124, 0, 0));
-  EXPECT_THAT(input.extent, ElementsAre(800, 159, 3, 0));
-  EXPECT_THAT(mask.min, ElementsAre(298, 200, 0, 0));
-  EXPECT_THAT(mask.extent, ElementsAre(4, 10, 0, 0));
+TEST(StructureMaskTest, ComputesAPart) {
+  Image photo = Grating(800, 600, 5), faces(2, 2), whole(800, 600), part(2, 10);
+  faces.pixels[0] = 255;
+  ASSERT_EQ(structure_mask(&faces.view, &photo.view, 150, 200, &whole.view), 0);
+  part.view.min[0] = 400, part.view.min[1] = 290;
+  ASSERT_EQ(structure_mask(&faces.view, &photo.view, 150, 200, &part.view), 0);
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(part.pixels[i], whole.pixels[(290 + i / 2) * 800 + 400 + i % 2]);
 }
 
 }  // namespace

@@ -3,8 +3,6 @@
 #include <array>
 #include <cmath>
 
-#include "base/saturating_int.h"
-
 namespace lumora_editing_mobile {
 namespace {
 
@@ -84,11 +82,10 @@ bool FitFaceBoxToLandmarks(const std::map<int, Point2f>& landmarks, float up, fl
     center[i] = Dot(row, kModelCenter - model_mean) + image_mean[i];
     scale += kModelScale * 0.5f * std::sqrt(Dot(row, row));
   }
-  const auto round = [](float pixels) { return SaturatingInt(std::round(pixels)); };
-  box->mutable_first_point()->set_x(round(center[0] - left * scale));
-  box->mutable_first_point()->set_y(round(center[1] - up * scale));
-  box->mutable_second_point()->set_x(round(center[0] + right * scale));
-  box->mutable_second_point()->set_y(round(center[1] + down * scale));
+  box->mutable_first_point()->set_x(Round(center[0] - left * scale));
+  box->mutable_first_point()->set_y(Round(center[1] - up * scale));
+  box->mutable_second_point()->set_x(Round(center[0] + right * scale));
+  box->mutable_second_point()->set_y(Round(center[1] + down * scale));
   return true;
 }
 

@@ -19,7 +19,6 @@ int ScaleShorterSide(int shorter, int longer, int working_size) {
 
 // The image in the size of `rgb`.
 bool CopyOrResize(const buffer_t& image, PixelBytes* rgb) {
-  if (!image.host) return false;  // the resize pipeline would take it for a question
   const int width = image.extent[0], height = image.extent[1];
   if (rgb->width() == width && rgb->height() == height) return CopyUint8Buffer(image, *rgb->buffer());
   buffer_t input = image;

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/log_message.h"
-#include "base/saturating_int.h"
 #include "facade/vtk/Library.h"
 #include "mobile/editing/face_detection/face_box.h"
 
@@ -55,8 +54,6 @@ bool Process(const vtk_GeneralModule& module, vtk_DCR* carrier) {
   *carrier = module.out();
   return carrier->approved();
 }
-
-int Round(float pixels) { return SaturatingInt(std::round(pixels)); }
 
 void SetDetectionBox(const vtk_DCR& carrier, int width, int height, Face::BoundingBox* box) {
   float x_min, y_min, x_max, y_max;

@@ -57,6 +57,14 @@ TEST(FillInFaceDataTest, FindsFacesWhereTheyAre) {
     ExpectFaceAt(faces.compact_faces(0), {107 * scale, 101 * scale}, {150 * scale, 104 * scale});
   }
 
+  // A face that fills the photo, in which the eyes lie at (31, 53) and (74, 56).
+  eim_RGBByteImage close;
+  close.copy(vlf_testPhoto("astronaut"), ets_IntRect(172, 48, 276, 168));
+  ASSERT_TRUE(FillInFaceData(Model(), View(close), 240, {}, &faces));
+  ASSERT_EQ(faces.compact_faces_size(), 1);
+  ExpectFaceAt(faces.compact_faces(0), {62, 106}, {148, 112});
+  EXPECT_NEAR(faces.compact_faces(0).roll(), 0, 10);
+
   // Two, of which one is smaller.
   eim_RGBByteImage small, both(456, 256);
   small.rescale(portrait, portrait.rect(), 200, 200);

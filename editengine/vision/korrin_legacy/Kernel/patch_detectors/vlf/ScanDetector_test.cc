@@ -166,7 +166,7 @@ TEST_F(vlf_ScanDetectors, RefuseModelsThatWouldNotEnd) {
     const char* message;
   } cases[] = {{"scale step = 1.1", "scale step = 1", "scale step"},
                {"ref id 2 = 1", "ref id 2 = 0", "Could not determine reference distance"},
-               {"border height = 0", "border height = 32", "borderHeightE >= 32"},
+               {"border height = 4", "border height = 32", "borderHeightE >= 32"},
                {"section height = 0", "section height = 19", "sectionHeightE (19) too low"},
                {"patch size = ( 20, 20 )", "patch size = ( 20, 24 )", "patch size mismatch"}};
   for (const auto& [from, to, message] : cases) {

@@ -19,6 +19,9 @@ public final class MixNativeCore {
   public static native byte[] createCollage(
       Context context, Bitmap[] bitmaps, AssetManager assets, int threads, int width, int height);
 
-  /** How many pixels the longer side of each photo needs for a collage with this side; the context is not used. */
+  /**
+   * How many pixels the shorter side of each photo needs for a collage with this side in full detail; the context is not
+   * used.
+   */
   public static native int computeMaxSizeForInput(Context context, int photoCount, int size);
 }
