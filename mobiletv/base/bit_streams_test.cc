@@ -136,9 +136,9 @@ TEST(RLTableTest, AddsSignsAndEscapes) {
   const struct {
     EscapeType escape;
     std::vector<int> escapes;  // after the bits 00, 01, 10, 11
-  } kEscapes[] = {{ESCAPE_PLAIN, {0, 0, 0, 0}},
-                  {ESCAPE_0_10_11, {code(0, 1), code(0, 1), code(0, -1), 0}},
-                  {ESCAPE_00_01_1, {0, code(0, -1), code(0, 1), code(0, 1)}}};
+  } kEscapes[] = {{ESCAPE_PLAIN, {RL_GIVEN, RL_GIVEN, RL_GIVEN, RL_GIVEN}},
+                  {ESCAPE_0_10_11, {RL_LARGER_LEVEL, RL_LARGER_LEVEL, RL_LONGER_RUN, RL_GIVEN}},
+                  {ESCAPE_00_01_1, {RL_GIVEN, RL_LONGER_RUN, RL_LARGER_LEVEL, RL_LARGER_LEVEL}}};
   for (const auto& [escape, escapes] : kEscapes) {
     RLTable2<VLCDecoder<16>> table;
     table.init_rl(kNodes, 4, escape);
@@ -149,7 +149,7 @@ TEST(RLTableTest, AddsSignsAndEscapes) {
     EXPECT_EQ(decode(0b00000000), code(0, 1));
     EXPECT_EQ(decode(0b01000000), code(0, -1));
     EXPECT_EQ(decode(0b10100000), code(0x82, -3));
-    EXPECT_EQ(decode(0b11100000), code(64, 0));
+    EXPECT_EQ(decode(0b11100000), RL_INVALID);
     for (int bits = 0; bits < 4; ++bits) EXPECT_EQ(decode(0b11000000 | bits << 3), escapes[bits]) << escape << bits;
     EXPECT_EQ(table.max_level(2, 1), 3);
     EXPECT_EQ(table.max_run(-3, 1), 2);

@@ -109,17 +109,17 @@ void RLTable2<VLCDecoder<16>>::init_rl(const RLNode* nodes, int count, EscapeTyp
       add(level, node->run_last, length + 1);
       add(-level, node->run_last, length + 1);
     } else if (node->run_last != 0) {
-      add(0, 64, length);
+      add(0, RL_INVALID, length);
     } else if (escape == ESCAPE_0_10_11) {
-      add(1, 0, length + 1);
-      add(-1, 0, length + 2);
-      add(0, 0, length + 2);
+      add(0, RL_LARGER_LEVEL, length + 1);
+      add(0, RL_LONGER_RUN, length + 2);
+      add(0, RL_GIVEN, length + 2);
     } else if (escape == ESCAPE_00_01_1) {
-      add(0, 0, length + 2);
-      add(-1, 0, length + 2);
-      add(1, 0, length + 1);
+      add(0, RL_GIVEN, length + 2);
+      add(0, RL_LONGER_RUN, length + 2);
+      add(0, RL_LARGER_LEVEL, length + 1);
     } else {
-      add(level, 0, length);
+      add(0, RL_GIVEN, length);
     }
   }
   decoder_.init_vlc2(list.get(), vlc_read_node<int32_t>::p);

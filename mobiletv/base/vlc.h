@@ -131,14 +131,20 @@ class VLCDecoder {
 
 // How the escape code of a run-level table is looked up: as it is, or with the one or two bits that follow it.
 enum EscapeType {
-  ESCAPE_PLAIN,
-  ESCAPE_0_10_11,  // levels 1, -1, 0
-  ESCAPE_00_01_1,  // levels 0, -1, 1
+  ESCAPE_PLAIN,    // RL_GIVEN
+  ESCAPE_0_10_11,  // RL_LARGER_LEVEL, RL_LONGER_RUN, RL_GIVEN
+  ESCAPE_00_01_1,  // RL_GIVEN, RL_LONGER_RUN, RL_LARGER_LEVEL
 };
 
 // Run-level codes of DCT coefficients, the sign included. A decoded value holds run and last flag in bits 0 to 7 and
-// the signed level from bit 11 on; run 64 with level 0 is a marker of the list. The largest levels and runs serve the
-// escapes.
+// the signed level from bit 11 on. Those without a level are no coefficients; their runs are longer than a block. The
+// largest levels and runs serve the escapes.
+enum RunLevelMark {
+  RL_INVALID = 64,  // a marker of the list
+  RL_LARGER_LEVEL,  // a code follows, whose level is to be raised
+  RL_LONGER_RUN,    // a code follows, whose run is to be raised
+  RL_GIVEN,         // run and level follow as numbers
+};
 template <typename Decoder>
 class RLTable2;
 

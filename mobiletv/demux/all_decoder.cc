@@ -9,6 +9,8 @@
 #include "mobiletv/video/h264_stream.h"
 #include "mobiletv/video/jpeg_decoder.h"
 #include "mobiletv/video/mpeg2_decoder.h"
+#include "mobiletv/video/mpeg4_decoder.h"
+#include "mobiletv/video/msmpeg4_decoder.h"
 #include "mobiletv/video/raw_codec.h"
 #include "mobiletv/video/rv34_decoder.h"
 
@@ -26,6 +28,12 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_JPEG, create_codec<JpegDecoder>},
     {CODEC_MPEG1, create_codec<Mpeg2Decoder>},
     {CODEC_MPEG2, create_codec<Mpeg2Decoder>},
+    {CODEC_MPEG4, create_codec<Mpeg4Decoder>},
+    {CODEC_MSMPEG4_V1, create_codec<Msmpeg4Decoder>},
+    {CODEC_MSMPEG4_V2, create_codec<Msmpeg4Decoder>},
+    {CODEC_MSMPEG4_V3, create_codec<Msmpeg4Decoder>},
+    {CODEC_WMV1, create_codec<Msmpeg4Decoder>},
+    {CODEC_WMV2, create_codec<Msmpeg4Decoder>},
     {CODEC_RV30, create_codec<Rv34Decoder>},
     {CODEC_RV40, create_codec<Rv34Decoder>},
     {},
@@ -45,6 +53,8 @@ FrameEndParser frame_end_parser(uint32_t codec_id) {
       return mpa_find_frame_end;
     case CODEC_AC3:
       return ac3_find_frame_end;
+    case CODEC_MPEG4:
+      return mpeg4_find_frame_end;
     default:
       return nullptr;
   }

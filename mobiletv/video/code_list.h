@@ -20,13 +20,14 @@ class CodeList {
     decoder->init_vlc2(nodes().begin(), vlc_read_node<int32_t>::p);
   }
 
+  // All of the code space in its order: the codes, and nodes of value -1 for what none begins with.
+  Vector<int32_t> nodes();
+
  private:
   struct Code {
     uint32_t start;  // of its share of the code space
     int32_t node;
   };
-
-  Vector<int32_t> nodes();
 
   Vector<Code> codes_;
 };
@@ -36,5 +37,15 @@ template <typename Decoder, typename T, int kCount>
 void init_indexed_codes(Decoder* decoder, const T (&codes)[kCount][2]) {
   CodeList list;
   for (int i = 0; i < kCount; ++i) list.add(codes[i][0], codes[i][1], i);
+  list.init(decoder);
+}
+
+// The same where codes and lengths have tables of their own. A length of 0 stands for a value without a code.
+template <typename Decoder, typename T>
+void init_indexed_codes(Decoder* decoder, const T* codes, const uint8_t* lengths, int count) {
+  CodeList list;
+  for (int i = 0; i < count; ++i) {
+    if (lengths[i] > 0) list.add(codes[i], lengths[i], i);
+  }
   list.init(decoder);
 }

@@ -12,6 +12,15 @@ struct MotionVector {
   bool operator==(const MotionVector&) const = default;
 };
 
+// Of each part.
+MotionVector median(MotionVector a, MotionVector b, MotionVector c);
+
+// The vector of both chroma planes in the MPEG-4 family: half as long; quarters become halves.
+inline MotionVector chroma_vector(MotionVector luma) {
+  const auto part = [](int value) { return int16_t((value >> 2) * 2 + ((value & 3) != 0)); };
+  return {part(luma.x), part(luma.y)};
+}
+
 // A part of a plane.
 struct BlockArea {
   int x, y;
@@ -29,6 +38,9 @@ class HalfSampleMotion {
   // the nearest place inside; with a border as wide as the block, that has the same samples as an endless border.
   void predict(const PicturePlanes& picture, const PicturePlanes& reference, int plane, const BlockArea& area,
                MotionVector vector) const;
+  // All of a macroblock, as the MPEG-4 family does.
+  void predict_macroblock(const PicturePlanes& picture, const PicturePlanes& reference, int column, int row,
+                          MotionVector vector) const;
 
  private:
   McompKernel kernels_[2][4];  // for 16 and 8 columns

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "mobiletv/video/code_list.h"
+#include "mobiletv/video/run_level_codes.h"
 #include "mobiletv/video/tables/mpeg2.h"
 
 namespace {
@@ -27,12 +28,6 @@ void init_run_levels(VLCDecoder<17>* decoder, const uint16_t (&codes)[113][2]) {
   list.init(decoder);
 }
 
-void init_dc_sizes(VLCDecoder<10>* decoder, const uint16_t (&codes)[12], const uint8_t (&lengths)[12]) {
-  CodeList list;
-  for (int i = 0; i < 12; ++i) list.add(codes[i], lengths[i], i);
-  list.init(decoder);
-}
-
 template <bool kMpeg2>
 int read_escaped_level(BitInStream& bits) {
   if (kMpeg2) return int32_t(bits.get_bits(12) << 20) >> 20;
@@ -49,19 +44,12 @@ int dequantise(int level, int factor) {
   return std::clamp(level < 0 ? -value : value, -2048, 2047);
 }
 
-// The difference of `size` bits, of which the first is 0 when it is negative.
-int read_dc_difference(BitInStream& bits, int size) {
-  if (size == 0) return 0;
-  const int value = bits.get_bits(size);
-  return value >> (size - 1) ? value : value - (1 << size) + 1;
-}
-
 }  // namespace
 
 void Mpeg2Context::init() {
   transform.build();
-  init_dc_sizes(&dc_sizes[0], mpeg2_tables::luma_dc_codes, mpeg2_tables::luma_dc_lengths);
-  init_dc_sizes(&dc_sizes[1], mpeg2_tables::chroma_dc_codes, mpeg2_tables::chroma_dc_lengths);
+  init_indexed_codes(&dc_sizes[0], mpeg2_tables::luma_dc_codes, mpeg2_tables::luma_dc_lengths, 12);
+  init_indexed_codes(&dc_sizes[1], mpeg2_tables::chroma_dc_codes, mpeg2_tables::chroma_dc_lengths, 12);
   init_run_levels(&run_levels[0], mpeg2_tables::run_level_codes);
   init_run_levels(&run_levels[1], mpeg2_tables::intra_run_level_codes);
 }

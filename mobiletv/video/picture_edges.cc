@@ -31,3 +31,11 @@ void draw_edges_c(uint8_t* plane, int linesize, int width, int height, int edge)
     memcpy(plane - edge + (height - 1 + i) * linesize, last, width + 2 * edge);
   }
 }
+
+void draw_edges(const PicturePlanes& picture) {
+  for (int plane = 0; plane < 3; ++plane) {
+    const int shift = plane > 0;
+    draw_edges_c(picture.samples[plane], picture.stride, picture.width >> shift, picture.height >> shift,
+                 picture.border >> shift);
+  }
+}

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "mobiletv/video/picture_planes.h"
+
 // What motion compensation needs where vectors point out of the picture: there, the nearest pixel counts.
 
 // Copies the block whose top left pixel is at x, y of the picture and `src` in memory; any part of it may lie outside.
@@ -11,3 +13,5 @@ void ff_emulated_edge_mc_zorv(uint8_t* dst, const uint8_t* src, int linesize, in
 
 // Fills a border of `edge` pixels around a plane.
 void draw_edges_c(uint8_t* plane, int linesize, int width, int height, int edge);
+// The borders of all planes.
+void draw_edges(const PicturePlanes& picture);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-bool ReferencePictures::take_frames(CodecContext& context, int width, int height) {
+bool ReferencePictures::take_frames(CodecContext& context, int width, int height, int count) {
   avcodec_free_frames(context);
   forget();
-  return std::all_of(frames, frames + 3,
+  return std::all_of(frames, frames + count,
                      [&](AVFrame2& frame) { return avcodec_get_frame(context, width, height, &frame) == 0; });
 }
 

@@ -12,8 +12,9 @@
 // A decoder that keeps more of each picture puts it into arrays with the same indices as `frames`.
 class ReferencePictures {
  public:
-  // Takes frames anew, after all others of the context were given back. False when none can be so large.
-  bool take_frames(CodecContext& context, int width, int height);
+  // Takes frames anew, after all others of the context were given back; two are enough for streams without B pictures.
+  // False when none can be so large.
+  bool take_frames(CodecContext& context, int width, int height, int count = 3);
 
   // The next picture becomes `current`. It is `future`, too, if others may be predicted from it; its frame still has
   // the samples of an older picture.

@@ -8,8 +8,10 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <random>
 #include <vector>
 
+#include "mobiletv/base/bit_stream.h"
 #include "mobiletv/video/codec_testing.h"
 
 extern "C" {
@@ -42,8 +44,26 @@ inline void draw_test_picture(AVFrame* picture, int time) {
   }
 }
 
+// What the container says of streams that don't tell it themselves.
+struct StreamHeader {
+  StreamHeader() = default;
+  explicit StreamHeader(const CodecContext& context)
+      : width(context.width),
+        height(context.height),
+        extradata(context.extradata.get(), context.extradata.get() + context.extradata_size) {}
+
+  int width = 0, height = 0;
+  std::vector<uint8_t> extradata;
+
+  void apply(CodecContext& context) const {
+    context.width = width;
+    context.height = height;
+    if (!extradata.empty()) context.set_extradata(extradata.data(), extradata.size());
+  }
+};
+
 // 25 pictures a second. One packet for each, in the order of decoding.
-inline std::vector<PacketPtr> encode_video(const TestVideo& video) {
+inline std::vector<PacketPtr> encode_video(const TestVideo& video, StreamHeader* header = nullptr) {
   const AVCodec* const encoder = avcodec_find_encoder_by_name(video.encoder);
   AVCodecContext* codec = avcodec_alloc_context3(encoder);
   codec->width = video.width;
@@ -59,6 +79,7 @@ inline std::vector<PacketPtr> encode_video(const TestVideo& video) {
     abort();
   }
   av_dict_free(&options);
+  if (header) *header = {video.width, video.height, {codec->extradata, codec->extradata + codec->extradata_size}};
 
   std::vector<PacketPtr> packets;
   AVPacket* packet = av_packet_alloc();
@@ -108,37 +129,39 @@ inline TestPicture copy_output(const CodecContext& context) {
   return copy_picture(context.out_pts, context.width, context.height, context.out_data, linesizes);
 }
 
-// The library's decoder for a stream; null when it refuses. Some formats need what the container says.
-inline AVCodecContext* open_library_decoder(AVCodecID id, const CodecContext* stream = nullptr) {
+inline AVCodecContext* open_library_decoder(AVCodecID id, const StreamHeader& header = {}, int error_checks = 0) {
   const AVCodec* const decoder = avcodec_find_decoder(id);
   AVCodecContext* codec = avcodec_alloc_context3(decoder);
   codec->thread_count = 1;
-  if (stream) {
-    codec->width = stream->width;
-    codec->height = stream->height;
-    codec->extradata_size = stream->extradata_size;
-    codec->extradata = static_cast<uint8_t*>(av_mallocz(stream->extradata_size + AV_INPUT_BUFFER_PADDING_SIZE));
-    std::copy_n(stream->extradata.get(), stream->extradata_size, codec->extradata);
-  }
-  if (avcodec_open2(codec, decoder, nullptr) < 0) avcodec_free_context(&codec);
+  codec->width = header.width;
+  codec->height = header.height;
+  codec->extradata_size = header.extradata.size();
+  codec->extradata = static_cast<uint8_t*>(av_mallocz(header.extradata.size() + AV_INPUT_BUFFER_PADDING_SIZE));
+  std::copy(header.extradata.begin(), header.extradata.end(), codec->extradata);
+  codec->err_recognition |= error_checks;
+  avcodec_open2(codec, decoder, nullptr);
   return codec;
 }
 
-// What the library decodes into buffers of its own.
+// What the library decodes into buffers of its own. If asked to, it gives up at the first packet that is damaged.
 inline std::vector<TestPicture> decode_plainly(AVCodecID id, const std::vector<PacketPtr>& packets,
-                                               const CodecContext* stream = nullptr) {
-  AVCodecContext* codec = open_library_decoder(id, stream);
+                                               const StreamHeader& header = {}, bool until_damage = false) {
+  AVCodecContext* codec = open_library_decoder(id, header, until_damage ? AV_EF_EXPLODE | AV_EF_BITSTREAM : 0);
   AVPacket* packet = av_packet_alloc();
   AVFrame* frame = av_frame_alloc();
   std::vector<TestPicture> pictures;
+  bool damaged = false;
   for (const PacketPtr& source : packets) {
     packet->data = source->data();
     packet->size = source->size;
     packet->pts = source->pts;
-    avcodec_send_packet(codec, packet);
+    damaged |= avcodec_send_packet(codec, packet) < 0;
     while (avcodec_receive_frame(codec, frame) == 0) {
+      damaged |= frame->decode_error_flags != 0;
+      if (damaged && until_damage) break;
       pictures.push_back(copy_picture(frame->pts, frame->width, frame->height, frame->data, frame->linesize));
     }
+    if (damaged && until_damage) break;
   }
   av_frame_free(&frame);
   av_packet_free(&packet);
@@ -166,8 +189,9 @@ inline double least_psnr(const std::vector<TestPicture>& a, const std::vector<Te
 template <typename Codec>
 struct DecodedStream {
   DecodedStream() = default;  // to be described and bound
-  explicit DecodedStream(uint32_t codec_id) {
+  explicit DecodedStream(uint32_t codec_id, const StreamHeader& header = {}) {
     context.codec_id = codec_id;
+    header.apply(context);
     bind_codec<Codec>(context);
   }
 
@@ -180,3 +204,37 @@ struct DecodedStream {
   CodecContext context;
   std::vector<TestPicture> pictures;
 };
+
+// Lets the player's decoder and the library decode sequences of three pictures whose headers are sound, with random
+// bits behind. write_header(out, sequence, picture) writes those of picture 0, which is intra, and of the other two.
+// What the library finds damaged isn't compared. Returns the share of pictures that are as alike as `least` dB.
+template <typename Codec, typename WriteHeader>
+double compare_random_pictures(uint32_t codec_id, AVCodecID library_id, const StreamHeader& header, double least,
+                               WriteHeader write_header) {
+  av_log_set_level(AV_LOG_QUIET);
+  DecodedStream<Codec> stream(codec_id, header);
+  std::minstd_rand random;
+  std::vector<uint8_t> room(2000);
+  int compared = 0, alike = 0;
+  for (int sequence = 0; sequence < 48; ++sequence) {
+    std::vector<PacketPtr> packets;
+    for (int picture = 0; picture < 3; ++picture) {
+      BitOutStream out;
+      out.reset(room.data(), room.size());
+      write_header(out, sequence, picture);
+      while (out.position() < room.size() - 8) out.put_bits(random() >> 8 & 0xFFFF, 16);
+      out.flush_bits();
+      out.flush();
+      packets.push_back(make_packet(room.data(), out.position()));
+    }
+    const std::vector<TestPicture> truth = decode_plainly(library_id, packets, header, true);
+    stream.pictures.clear();
+    for (const PacketPtr& packet : packets) stream.decode(*packet);
+    for (size_t i = 0; i < truth.size(); ++i) {
+      ++compared;
+      alike += i < stream.pictures.size() && psnr(truth[i], stream.pictures[i]) >= least;
+    }
+  }
+  av_log_set_level(AV_LOG_INFO);
+  return compared < 60 ? 0 : double(alike) / compared;
+}
