@@ -63,7 +63,7 @@ std::vector<PacketPtr> write_rv34(bool is_rv30, int width, int height, StreamHea
   Rv34Writer writer(is_rv30, width, height);
   CodecContext context;
   writer.describe(&context);
-  *header = StreamHeader(context);
+  *header = header_of(context);
   std::vector<PacketPtr> packets;
   packets.push_back(writer.write({PICTURE_I, 14, 0, height / 16, 0, 200}));
   for (int time = 2; int(packets.size()) < kPictures; time += 2) {

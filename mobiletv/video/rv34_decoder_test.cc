@@ -34,7 +34,7 @@ TEST(Rv34DecoderTest, PicturesAreThoseOfTheLibrary) {
       stream.decode(*packets.back());
     }
     const AVCodecID id = c.is_rv30 ? AV_CODEC_ID_RV30 : AV_CODEC_ID_RV40;
-    const std::vector<TestPicture> expected = decode_plainly(id, packets, StreamHeader(stream.context));
+    const std::vector<TestPicture> expected = decode_plainly(id, packets, header_of(stream.context));
     ASSERT_EQ(stream.pictures.size(), 96u);
     ASSERT_EQ(expected.size(), 96u);
     for (int i = 0; i < 96; ++i) EXPECT_EQ(psnr(stream.pictures[i], expected[i]), 100) << i;

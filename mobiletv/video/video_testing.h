@@ -46,12 +46,6 @@ inline void draw_test_picture(AVFrame* picture, int time) {
 
 // What the container says of streams that don't tell it themselves.
 struct StreamHeader {
-  StreamHeader() = default;
-  explicit StreamHeader(const CodecContext& context)
-      : width(context.width),
-        height(context.height),
-        extradata(context.extradata.get(), context.extradata.get() + context.extradata_size) {}
-
   int width = 0, height = 0;
   std::vector<uint8_t> extradata;
 
@@ -61,6 +55,11 @@ struct StreamHeader {
     if (!extradata.empty()) context.set_extradata(extradata.data(), extradata.size());
   }
 };
+
+inline StreamHeader header_of(const CodecContext& context) {
+  const uint8_t* const extradata = context.extradata.get();
+  return {context.width, context.height, {extradata, extradata + context.extradata_size}};
+}
 
 // 25 pictures a second. One packet for each, in the order of decoding.
 inline std::vector<PacketPtr> encode_video(const TestVideo& video, StreamHeader* header = nullptr) {
