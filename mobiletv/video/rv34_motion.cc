@@ -8,8 +8,6 @@ namespace {
 
 constexpr int kTimestamps = 1 << 13;
 
-int median(int a, int b, int c) { return std::max(std::min(a, b), std::min(std::max(a, b), c)); }
-
 MotionVector operator+(MotionVector a, MotionVector b) { return {int16_t(a.x + b.x), int16_t(a.y + b.y)}; }
 
 // Which blocks of 8x8 in and around a macroblock are decoded when their turn comes.
