@@ -37,6 +37,7 @@ class ByteInStream : public Object {
   // Any position may be sought; behind the end there is nothing to read. Only inflating streams cannot go beyond their
   // buffer: there, a seek merely changes what position() says.
   void seek(int64_t position);
+  void skip(int64_t count) { seek(position() + count); }
   int64_t position() const { return position_ - (end_ - current_); }
   int64_t size() const { return size_; }  // 2^31 - 1 when the source has no size
   bool ended() const { return ended_; }

@@ -147,6 +147,14 @@ bool can_read_block(const ByteInStream& input, uint64_t size) {
   return left >= 0 && size <= uint64_t(left) && size <= kLargest;
 }
 
+PacketPtr read_bytes(ByteInStream& input, int64_t size) {
+  size = std::min(size, input.size() - input.position());
+  if (size <= 0 || !can_read_block(input, size)) return nullptr;
+  PacketPtr packet = packet_new(size);
+  packet->size = input.get_bytes(packet->data(), size);
+  return packet->size > 0 ? std::move(packet) : nullptr;
+}
+
 bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size) {
   if (size < 0 || !can_read_block(input, size)) return false;
   stream.extradata.reset(static_cast<uint8_t*>(pool_alloc(nullptr, size + FFAVPacket::kPadding)));

@@ -150,6 +150,9 @@ int64_t muldiv_round(int64_t a, int64_t b, int64_t c);
 // MiB.
 bool can_read_block(const ByteInStream& input, uint64_t size);
 
+// A packet of the next `size` bytes, or of those that are left. Null when there are none, or more than 16 MiB.
+PacketPtr read_bytes(ByteInStream& input, int64_t size);
+
 // Makes the next `size` bytes the stream's codec header. False when they can't be read.
 bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size);
 

@@ -110,8 +110,9 @@ inline MediaStreams read_packets(FFAVDemuxer& demuxer) {
 }
 
 // What ffmpeg finds in the file.
-inline MediaStreams ffmpeg_packets(const std::string& path) {
-  std::istringstream lines(output_of("ffmpeg -v error -i " + path + " -map 0 -c copy -f framehash -hash crc32 -"));
+inline MediaStreams ffmpeg_packets(const std::string& path, const std::string& codecs = "-c copy") {
+  std::istringstream lines(
+      output_of("ffmpeg -v error -i " + path + " -map 0 " + codecs + " -f framehash -hash crc32 -"));
   MediaStreams streams;
   std::map<int, std::pair<int64_t, int64_t>> time_bases;
   for (std::string line; std::getline(lines, line);) {
@@ -128,13 +129,13 @@ inline MediaStreams ffmpeg_packets(const std::string& path) {
 }
 
 // Expects the same packets and codec headers from our reader. All times of a stream may differ by the same amount,
-// since ffmpeg cuts what players don't show at the start.
-inline void expect_same_packets(const std::string& path) {
+// since ffmpeg cuts what players don't show at the start. `codecs` is for streams that our reader converts.
+inline void expect_same_packets(const std::string& path, const std::string& codecs = "-c copy") {
   SCOPED_TRACE(path);
   const OpenMedia media(path);
   ASSERT_TRUE(media.demuxer);
   MediaStreams streams = read_packets(*media.demuxer);
-  const MediaStreams expected = ffmpeg_packets(path);
+  const MediaStreams expected = ffmpeg_packets(path, codecs);
   ASSERT_FALSE(expected.empty());
   for (const auto& [number, stream] : expected) {
     SCOPED_TRACE("stream " + std::to_string(number));
@@ -157,32 +158,31 @@ inline void expect_same_bytes(const std::string& path) {
   SCOPED_TRACE(path);
   const OpenMedia media(path);
   ASSERT_TRUE(media.demuxer);
-  std::string hashes;
-  std::map<int, std::pair<uint32_t, std::map<int64_t, int64_t>>> streams;  // hash; times by place
-  std::map<int, int64_t> places;
+  struct Bytes {
+    std::string data;
+    std::map<size_t, int64_t> times;  // by place
+  };
+  std::map<int, Bytes> streams;
   while (const PacketPtr packet = media.demuxer->next_packet()) {
-    auto& [hash, times] = streams[packet->stream_index];
-    hash = crc32(packet->data(), packet->size, hash);
-    times[places[packet->stream_index]] = packet->pts;
-    places[packet->stream_index] += packet->size;
+    auto& [data, times] = streams[packet->stream_index];
+    times[data.size()] = packet->pts;
+    data.append(reinterpret_cast<const char*>(packet->data()), packet->size);
   }
-  std::istringstream lines(output_of("ffmpeg -v error -i " + path + " -map 0 -c copy -f streamhash -hash crc32 -"));
-  for (std::string line; std::getline(lines, line);) {
-    int stream;
-    unsigned crc;
-    ASSERT_EQ(sscanf(line.c_str(), "%d,%*c,CRC32=%x", &stream, &crc), 2) << line;
-    EXPECT_EQ(streams[stream].first, crc) << "stream " << stream;
-  }
-  for (const auto& [number, stream] : ffmpeg_packets(path)) {
-    const std::vector<MediaPacket>& packets = stream.packets;
-    const std::map<int64_t, int64_t>& times = streams[number].second;
-    int64_t place = 0;
-    for (const MediaPacket& packet : packets) {
+  const MediaStreams expected = ffmpeg_packets(path);
+  ASSERT_FALSE(expected.empty());
+  for (const auto& [number, stream] : expected) {
+    SCOPED_TRACE("stream " + std::to_string(number));
+    const auto& [data, times] = streams[number];
+    size_t place = 0;
+    for (const MediaPacket& packet : stream.packets) {
+      ASSERT_LE(place + packet.size, data.size());
+      ASSERT_EQ(crc32(&data[place], packet.size), packet.crc) << "byte " << place;
       const auto found = times.find(place);
       if (found != times.end() && found->second != NO_TIME) {
-        EXPECT_NEAR(found->second - times.begin()->second, packet.time - packets[0].time, 1) << "stream " << number;
+        EXPECT_NEAR(found->second - times.begin()->second, packet.time - stream.packets[0].time, 1) << "byte " << place;
       }
       place += packet.size;
     }
+    EXPECT_EQ(place, data.size());
   }
 }

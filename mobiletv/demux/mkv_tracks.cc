@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include "mobiletv/demux/bmp_header.h"
 #include "mobiletv/demux/mkv_demuxer.h"
 #include "mobiletv/demux/wav_header.h"
 #include "mobiletv/video/codec_tags.h"
@@ -113,31 +114,24 @@ bool read_cook_header(MkvTrack& reader, MatroskaTrack& track) {
   return reader.deinterleaver->init(packets, packet_size, block_size);
 }
 
-// Windows' own description of a picture: 40 bytes, then the codec's header.
-uint32_t read_picture_header(FFAVStream& stream, MatroskaTrack& track) {
-  constexpr int kDepth = 14, kCodec = 16, kHeaderSize = 40;
-  if (track.codec_private.size < kHeaderSize) return CODEC_NONE;
-  stream.codec_tag = tag_at(track.codec_private, kCodec);
-  stream.bits_per_coded_sample = tag_at(track.codec_private, kDepth) & 0xFFFF;
-  take_extradata(stream, track.codec_private, kHeaderSize);
-  return codec_get_id(codec_bmp_tags, stream.codec_tag);
-}
-
 void set_up_video(MkvTrack& reader, MatroskaTrack& track) {
-  constexpr int kQuickTimeHeader = 86, kRealVideoHeader = 26;
+  constexpr int kWindowsHeader = 40, kQuickTimeHeader = 86, kRealVideoHeader = 26;
   FFAVStream& stream = *reader.stream;
   const MatroskaVideo& video = track.video;
   if (reader.frame_duration == 0 && video.frame_rate > 0) reader.frame_duration = to_int(1e9 / video.frame_rate);
+  if (track.codec_id == u"V_MS/VFW/FOURCC"_s && track.codec_private.size >= kWindowsHeader) {
+    MemInStream input(track.codec_private.data.get(), track.codec_private.size);
+    get_bmp_header(input, stream, track.codec_private.size);
+    track.codec_private = {};
+  }
   stream.width = to_int(video.pixel_width);
   stream.height = to_int(video.pixel_height);
   set_aspect(stream, to_int(video.display_width), to_int(video.display_height));
 
-  if (track.codec_id == u"V_MS/VFW/FOURCC"_s) {
-    stream.codec_id = read_picture_header(stream, track);
-  } else if (track.codec_id == u"V_QUICKTIME"_s && track.codec_private.size >= kQuickTimeHeader) {
+  if (track.codec_id == u"V_QUICKTIME"_s && track.codec_private.size >= kQuickTimeHeader) {
     stream.codec_tag = tag_at(track.codec_private, 0);
     stream.codec_id = codec_get_id(codec_mov_tags, stream.codec_tag);
-  } else if (stream.codec_id == CODEC_RAW) {
+  } else if (stream.codec_id == CODEC_RAW && !stream.pix_fmt2) {
     stream.codec_tag = tag_at(video.colour_space, 0);
     stream.pix_fmt2 = fourcc_to_pixel(stream.codec_tag);
   } else if (stream.codec_id == CODEC_RV30 || stream.codec_id == CODEC_RV40) {

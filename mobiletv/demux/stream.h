@@ -79,7 +79,8 @@ void stream_flush(FFAVStream& stream);
 void parse_pkt(FFAVStream& stream, PacketPtr packet);
 // Takes one whole frame: finds its kind and time, and queues it.
 void buffer_pkt(FFAVStream& stream, PacketPtr frame);
-// At the end of the source: what is left in the stream's buffer is its last frame.
+// At the end of the source: what is left in the stream's buffer is its last frame. An empty one may follow, so that the
+// decoder gives its last picture.
 void flush_parser(FFAVStream& stream);
 
 // The frame to decode next among all streams, or null when more must be read first. Sound may be ahead of pictures by

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "mobiletv/demux/demuxer.h"
+
+// Reads AVI files. They consist of chunks (riff.h); the body of a "LIST" chunk begins with its kind and goes on with
+// further chunks:
+//
+//   RIFF "AVI "
+//     LIST "hdrl"
+//       avih            the whole file; not used
+//       LIST "strl"     for each stream
+//         strh          kind, time scale, size of a sample
+//         strf          the codec: bmp_header.h or wav_header.h
+//     LIST "movi"
+//       00dc, 01wb ...  the packets, each with the number of its stream
+//     idx1              type, flags, offset and size of all packets, 32 bits each
+//
+// A file without idx1 has no packets for us. The further lists of large files are not read.
+class AviDemuxer : public FFAVDemuxer {
+ public:
+  int probe(Stringr name, const uint8_t* head, int size) override;
+
+ private:
+  // How a stream counts time: in frames, or in samples if they all have the same size.
+  struct AviTrack {
+    FFAVStream* stream = nullptr;
+    uint32_t scale = 0;  // a count lasts scale / rate seconds
+    uint32_t rate = 0;
+    uint32_t start = 0;
+    uint32_t sample_size = 0;  // 0: packets are frames
+    int64_t count = 0;         // of frames, or of bytes, so far
+
+    int64_t time() const;
+  };
+
+  int read_stream_header();
+  int read_stream_format(int size);
+  // -1 when there is no index. `movi`: where the body of that list begins.
+  int avi_load_index(int64_t movi);
+
+  Vector<AviTrack> tracks_;
+};

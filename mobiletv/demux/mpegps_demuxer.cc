@@ -1,0 +1,194 @@
+#include "mobiletv/demux/mpegps_demuxer.h"
+
+#include "mobiletv/video/codec_tags.h"
+
+namespace {
+
+// What follows 00 00 01.
+enum StartCode {
+  CODE_PACK = 0xBA,
+  CODE_SYSTEM = 0xBB,
+  CODE_STREAM_MAP = 0xBC,
+  CODE_PRIVATE = 0xBD,
+  CODE_PADDING = 0xBE,
+  CODE_NAVIGATION = 0xBF,
+  CODE_SOUND = 0xC0,
+  CODE_VIDEO = 0xE0,
+  CODE_LAST_VIDEO = 0xEF,
+};
+// Streams have these ids, and below 0x100 those of private streams.
+constexpr uint32_t kStartCode = 0x100;
+
+uint32_t codec_of_type(int stream_type) {
+  switch (stream_type) {
+    case 0x01:
+      return CODEC_MPEG1;
+    case 0x02:
+      return CODEC_MPEG2;
+    case 0x03:
+    case 0x04:
+      return CODEC_MP2;
+    case 0x0F:
+      return CODEC_AAC;
+    case 0x10:
+      return CODEC_MPEG4;
+    case 0x1B:
+      return CODEC_H264;
+    case 0x81:
+      return CODEC_AC3;
+    default:
+      return CODEC_NONE;
+  }
+}
+
+uint32_t codec_of_id(uint32_t id) {
+  if (id >= kStartCode + CODE_VIDEO) return CODEC_MPEG2;
+  if (id >= kStartCode + CODE_SOUND) return CODEC_MP2;
+  if (id >= 0x80 && id <= 0x87) return CODEC_AC3;
+  if (id >= 0x88 && id <= 0x9F) return CODEC_DTS;
+  if (id >= 0xA0 && id <= 0xBF) return CODEC_PCM_S16BE;
+  if (id >= 0x20 && id <= 0x3F) return CODEC_DVD_SUBTITLE;
+  return CODEC_NONE;
+}
+
+// 33 bits in 90 kHz, with marks in between. The first byte is already read.
+int64_t get_pts(ByteInStream& input, int first) {
+  int64_t ticks = first >> 1 & 7;
+  ticks = ticks << 15 | input.get_be16() >> 1;
+  ticks = ticks << 15 | input.get_be16() >> 1;
+  return ticks / 90;
+}
+
+// Three bytes stand before the samples; the second one has the format. Returns their number.
+int read_pcm_header(ByteInStream& input, FFAVStream& stream) {
+  constexpr int kRates[] = {48000, 96000, 44100, 32000};
+  input.get_byte();
+  const int format = input.get_byte();
+  input.get_byte();
+  stream.channels = (format & 7) + 1;
+  stream.sample_rate = kRates[format >> 4 & 3];
+  stream.bit_rate = stream.channels * stream.sample_rate * 2;
+  return 3;
+}
+
+}  // namespace
+
+int MpegpsDemuxer::probe(Stringr, const uint8_t* head, int size) {
+  static constexpr ProbeTag kVideoCd[] = {{0, ~0u, fourcc("RIFF")}, {8, ~0u, fourcc("CDXA")}, {-1, 0, 0}};
+  int counts[256] = {};
+  for (int i = 3; i < size; ++i) {
+    if (head[i - 3] == 0 && head[i - 2] == 0 && head[i - 1] == 1) ++counts[head[i]];
+  }
+  const int packs = counts[CODE_PACK], systems = counts[CODE_SYSTEM];
+  const int packets = counts[CODE_PRIVATE] + counts[CODE_VIDEO];
+  const bool has_packs = (systems > 0 && 10 * packs >= 9 * systems) || (packets > 0 && 10 * packs >= 9 * packets);
+  return has_packs || probe_tags(head, size, kVideoCd) == 0 ? guess_time_total() : -1;
+}
+
+// The byte behind the next 00 00 01, or -1.
+int MpegpsDemuxer::find_start_code() {
+  constexpr int kMostGarbage = 9999999;
+  uint32_t state = ~0u;
+  for (int i = 0; i < kMostGarbage; ++i) {
+    state = state << 8 | input->get_byte();
+    if (input->ended()) return -1;
+    if (state >> 8 == 1) return state & 0xFF;
+  }
+  return -1;
+}
+
+void MpegpsDemuxer::read_stream_map() {
+  constexpr int kEntrySize = 4;
+  input->skip(4);  // size and version
+  input->skip(input->get_be16());
+  for (int left = input->get_be16(); left >= kEntrySize;) {
+    const int type = input->get_byte();
+    stream_types_[input->get_byte()] = type;
+    const int info_size = input->get_be16();
+    input->skip(info_size);
+    left -= kEntrySize + info_size;
+  }
+  input->skip(4);  // checksum
+}
+
+// What stands between the size of a packet and its data. False when it can't be used.
+bool MpegpsDemuxer::read_pes_fields(int64_t* time) {
+  *time = NO_TIME;
+  int byte;
+  do {
+    byte = input->get_byte();
+  } while (byte == 0xFF);
+  if (byte >> 6 == 1) {  // MPEG-1: the size of a buffer
+    input->get_byte();
+    byte = input->get_byte();
+  }
+  if (byte >> 5 == 1) {  // MPEG-1: when it is shown, and perhaps when it is decoded
+    *time = get_pts(*input, byte);
+    if (byte & 0x10) input->skip(5);
+    return true;
+  }
+  if (byte >> 4 == 8) {  // MPEG-2, not scrambled
+    const int flags = input->get_byte();
+    const int size = input->get_byte();
+    const int64_t end = input->position() + size;
+    if (flags & 0x80) *time = get_pts(*input, input->get_byte());
+    input->seek(end);
+    return true;
+  }
+  return byte == 0x0F;
+}
+
+// Goes to the data of the next packet and returns its size, or -1 at the end.
+int MpegpsDemuxer::mpegps_read_pes_header(uint32_t* stream_id, int64_t* time) {
+  for (int code; (code = find_start_code()) >= 0;) {
+    if (code == CODE_PADDING || code == CODE_NAVIGATION) input->skip(input->get_be16());
+    if (code == CODE_STREAM_MAP) read_stream_map();
+    if (code != CODE_PRIVATE && (code < CODE_SOUND || code > CODE_LAST_VIDEO)) continue;
+
+    const int size = input->get_be16();
+    const int64_t end = input->position() + size;
+    if (!read_pes_fields(time)) continue;
+    *stream_id = kStartCode + code;
+    if (code == CODE_PRIVATE && !stream_types_[CODE_PRIVATE]) {
+      *stream_id = input->get_byte();
+      if (*stream_id >= 0x80 && *stream_id <= 0xBF) input->skip(3);
+    }
+    if (end >= input->position()) return end - input->position();
+  }
+  return -1;
+}
+
+FFAVStream* MpegpsDemuxer::find_stream(uint32_t id) {
+  const int type = stream_types_[id & 0xFF];
+  const uint32_t codec_id = type ? codec_of_type(type) : codec_of_id(id);
+  if (!codec_id) return nullptr;
+  for (FFAVStream* stream : streams) {
+    if (stream->id == id) return stream;
+  }
+  FFAVStream* const stream = av_new_stream();
+  stream->id = id;
+  stream->codec_id = codec_id;
+  stream->codec_type = codec_type_of(codec_id);
+  stream->cut_frames = stream->classify_frames = true;
+  return stream;
+}
+
+PacketPtr MpegpsDemuxer::read_packet() {
+  uint32_t id;
+  int64_t time;
+  for (int size; (size = mpegps_read_pes_header(&id, &time)) >= 0;) {
+    FFAVStream* const stream = find_stream(id);
+    if (!stream) {
+      input->skip(size);
+      continue;
+    }
+    if (stream->codec_id == CODEC_PCM_S16BE) size -= read_pcm_header(*input, *stream);
+    if (size <= 0) continue;
+    PacketPtr packet = read_bytes(*input, size);
+    if (!packet) return nullptr;
+    packet->stream_index = stream->stream_index;
+    packet->pts = time;
+    return packet;
+  }
+  return nullptr;
+}

@@ -1,0 +1,86 @@
+#include <math.h>
+
+#include "mobiletv/demux/media_testing.h"
+
+namespace {
+
+const std::string kFilm = "-f lavfi -i testsrc2=size=160x120:rate=25:duration=4 -f lavfi -i sine=duration=4 ";
+
+TEST(MpegpsDemuxerTest, ReadsProgramStreams) {
+  for (const std::string arguments : {"-f mpeg -c:v mpeg1video -c:a mp2", "-f vob -c:v mpeg2video -bf 2 -c:a ac3",
+                                      "-f vob -c:v libx264 -c:a libmp3lame"}) {
+    const std::string file = make_clip(std::to_string(arguments.size()) + ".mpg", kFilm + arguments);
+    expect_same_bytes(file);
+    EXPECT_NEAR(OpenMedia(file).demuxer->duration, 4000, 200);
+  }
+}
+
+// Times only come with some packets, and those of B pictures are out of order. What is decoded has the times that
+// ffprobe finds, from the fourth picture on: until then the duration of a frame isn't known.
+TEST(MpegpsDemuxerTest, PicturesHaveTheirTimes) {
+  const std::string file = make_clip("b_pictures.mpg", kFilm + "-an -f vob -c:v mpeg2video -bf 2 -g 12");
+  std::istringstream lines(output_of(
+      "ffprobe -v error -select_streams v -of csv=p=0 -show_entries frame=best_effort_timestamp_time,pict_type " +
+      file));
+  struct Picture {
+    int64_t time;
+    char type;
+  };
+  std::vector<Picture> expected;
+  for (std::string line; std::getline(lines, line);) {
+    double seconds;
+    char type;
+    if (sscanf(line.c_str(), "%lf,%c", &seconds, &type) == 2) expected.push_back({llround(1000 * seconds), type});
+  }
+  ASSERT_EQ(expected.size(), 100u);
+
+  const OpenMedia media(file);
+  size_t count = 0;
+  char reference = 0;  // the picture that comes out with the next one that isn't a B picture
+  while (const FFAVStream* stream = media.demuxer->decode_next_frame()) {
+    ASSERT_LT(count, expected.size());
+    const Picture& picture = expected[count++];
+    const uint32_t flags = stream->decoded->flags;
+    const char type = flags & PACKET_B ? 'B' : std::exchange(reference, flags & PACKET_KEY ? 'I' : 'P');
+    if (count <= 3) continue;
+    EXPECT_EQ(type, picture.type) << "picture " << count;
+    EXPECT_NEAR(stream->out_pts, picture.time, 1) << "picture " << count;
+  }
+  EXPECT_EQ(count, expected.size());
+}
+
+// ---- Packets made by hand
+
+std::string packet(int code, const std::string& body) {
+  return std::string{0, 0, 1, char(code), char(body.size() >> 8), char(body.size())} + body;
+}
+
+TEST(MpegpsDemuxerTest, ReadsHeadersOfAllKinds) {
+  const std::string time("\x21\0\5\xBF\x21", 5);  // 90000 ticks
+  const std::string plain("\x0F", 1), mpeg2("\x80\x80\5", 3);
+  const std::string map = std::string("\xE0\xFF\0\0\0\4\x1B\xE0\0\0", 10) + "crc!";
+  std::string file;
+  for (int i = 0; i < 6; ++i) file += packet(0xBA, "");
+  file += packet(0xBC, map);
+  file += packet(0xE0, "\xFF\xFF\x40\x20" + plain + "video") + packet(0xBE, std::string("\0\0\1\xC0", 4)) + "garbage";
+  file += packet(0xC0, time + "sound") + packet(0xC0, std::string("\x90\0\0", 3) + "scrambled");
+  file += packet(0xBD, mpeg2 + time + std::string("\xA0\0\0\0\0\x11\0", 7) + "pcm") + packet(0xBD, plain +
+                                                                                                       "\xA0"
+                                                                                                       "123456");
+  file += packet(0xBD, plain + "\x20title") + packet(0xBD, plain + "\x60unknown");
+  const OpenMedia media(write_file("packets", file));
+  ASSERT_TRUE(media.demuxer);
+  std::string found;
+  while (const PacketPtr packet = media.demuxer->next_packet()) {
+    const FFAVStream& stream = *media.demuxer->streams[packet->stream_index];
+    found += std::to_string(stream.codec_id) + ' ';
+    found.append(reinterpret_cast<char*>(packet->data()), packet->size);
+    found += packet->pts == NO_TIME ? "; " : ' ' + std::to_string(packet->pts) + "; ";
+    if (stream.codec_id != CODEC_PCM_S16BE) continue;
+    EXPECT_EQ(stream.channels, 2);
+    EXPECT_EQ(stream.sample_rate, 96000);
+  }
+  EXPECT_EQ(found, "29 video; 86016 sound 1000; 65537 pcm 1000; 94208 title; ");
+}
+
+}  // namespace
