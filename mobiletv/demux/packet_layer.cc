@@ -199,16 +199,17 @@ void parse_pkt(FFAVStream& stream, PacketPtr packet) {
 void flush_parser(FFAVStream& stream) {
   PacketPtr rest = std::move(stream.parse_state.buffer);
   if (rest && rest->size > 0) buffer_pkt(stream, std::move(rest));
-  // Decoders that hold each reference picture back until the next one show the last one for an empty frame.
-  if (!stream.parse_state.initialised || !is_always_classified(stream.codec_id) || stream.codec_id == CODEC_H264)
-    return;
-  PacketPtr end = packet_new(0);
-  end->stream_index = stream.stream_index;
-  buffer_pkt(stream, std::move(end));
+  for (int i = stream.decoder ? stream.decoder->most_held_pictures() : 0; i > 0; --i) {
+    PacketPtr end = packet_new(0);
+    end->stream_index = stream.stream_index;
+    buffer_pkt(stream, std::move(end));
+  }
 }
 
 void buffer_pkt(FFAVStream& stream, PacketPtr frame) {
-  if (stream.codec_id == CODEC_H264 && stream.extradata_size > 0) frame = with_start_codes(stream, std::move(frame));
+  if (stream.codec_id == CODEC_H264 && stream.extradata_size > 0 && frame->size > 0) {
+    frame = with_start_codes(stream, std::move(frame));
+  }
   frame->dts = frame->pts;
   classify(stream, *frame);
 

@@ -33,18 +33,23 @@ int H264DecoderFF::codec_init() {
 }
 
 int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
-  packet_->data = const_cast<uint8_t*>(data);
+  if (size > 0 && ended_) codec_flush();
+  ended_ = size == 0;
+  packet_->data = ended_ ? nullptr : const_cast<uint8_t*>(data);
   packet_->size = size;
   packet_->pts = context->cur_pkt->dts;
   codec_->skip_frame = context->decode_late ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
   int result = avcodec_send_packet(codec_, packet_);
-  if (result == 0) result = avcodec_receive_frame(codec_, picture_);
+  if (result == 0 || result == AVERROR_EOF) result = avcodec_receive_frame(codec_, picture_);
   pool_rethrow();
-  if (result == AVERROR(EAGAIN)) return 0;
+  if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return 0;
   return result == 0 ? output_picture() : -1;
 }
 
-void H264DecoderFF::codec_flush() { avcodec_flush_buffers(codec_); }
+void H264DecoderFF::codec_flush() {
+  avcodec_flush_buffers(codec_);
+  ended_ = false;
+}
 
 int H264DecoderFF::output_picture() {
   if (!set_picture_size(*context, picture_->width, picture_->height)) return -1;

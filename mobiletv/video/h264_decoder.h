@@ -18,6 +18,7 @@ class H264DecoderFF : public Decoder {
   int codec_init() override;
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override;
+  int most_held_pictures() const override { return 16; }
 
  private:
   static int get_buffer(AVCodecContext* codec, AVFrame* picture, int flags);
@@ -26,6 +27,7 @@ class H264DecoderFF : public Decoder {
   int output_picture();
 
   AVCodecContext* codec_ = nullptr;
+  bool ended_ = false;  // an empty packet came: only what waits comes out
   AVPacket* packet_ = nullptr;
   AVFrame* picture_ = nullptr;  // what came out last
 };

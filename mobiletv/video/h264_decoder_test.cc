@@ -56,6 +56,10 @@ TEST_F(H264DecoderTest, RefusesWhatItCannotShowAndGoesOn) {
   EXPECT_EQ(pictures.size(), 0u);
   for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
   EXPECT_EQ(pictures.size(), 3u);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(decode(*packet_new(0)), 0);
+  EXPECT_EQ(pictures.size(), 4u) << "the end brings out what waited";
+  for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
+  EXPECT_EQ(pictures.size(), 7u) << "and a new beginning is possible";
 }
 
 // The exception passes by the library, which stays usable.

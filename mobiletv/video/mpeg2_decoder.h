@@ -14,6 +14,7 @@ class Mpeg2Decoder : public Decoder {
   // The packet's size when a picture comes out, 0 when none does, -1 when the stream can't be decoded.
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override;
+  int most_held_pictures() const override { return 1; }
 
  private:
   bool begin_picture();

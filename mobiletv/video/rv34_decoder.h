@@ -14,6 +14,7 @@ class Rv34Decoder : public Decoder {
   // The packet's size when a picture comes out, 0 when none does, -1 when its first slice can't be decoded.
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override { pictures_.forget(); }
+  int most_held_pictures() const override { return 1; }
 
  private:
   bool parse_slice_header(BitInStream& bits, Rv34SliceInfo* info) const;
