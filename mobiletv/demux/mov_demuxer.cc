@@ -95,10 +95,11 @@ class SampleValues {
 // Writes the index entries of a track.
 class TrackIndexer {
  public:
-  TrackIndexer(FFAVDemuxer& demuxer, const MovTrack& track, uint32_t time_scale)
+  TrackIndexer(FFAVDemuxer& demuxer, const MovTrack& track, uint32_t time_scale, uint32_t movie_time_scale)
       : demuxer_(demuxer),
         track_(track),
         time_scale_(time_scale),
+        start_(muldiv_round(track.late_start, 1000, movie_time_scale) - milliseconds(track.media_start)),
         first_entry_(demuxer.index.count()),
         plain_size_(plain_sample_size(track)),
         durations_(track.durations),
@@ -159,7 +160,7 @@ class TrackIndexer {
     if (track_.durations.rows() > 0) {
       const int32_t delay = delays_.take(1);
       entry.timestamp = milliseconds(time_);
-      entry.display_delay = milliseconds(time_ + delay) - entry.timestamp;  // the sum is rounded, not each
+      entry.display_delay = milliseconds(time_ + delay) - entry.timestamp + start_;  // the sum is rounded, not each
     }
     demuxer_.index.append(entry);
     time_ += durations_.take(samples);
@@ -183,6 +184,7 @@ class TrackIndexer {
   FFAVDemuxer& demuxer_;
   const MovTrack& track_;
   const uint32_t time_scale_;
+  const int64_t start_;  // of the track's first sample, in milliseconds
   const int first_entry_;
   const uint32_t plain_size_;
   SampleValues durations_;
@@ -197,7 +199,7 @@ int mov_load_index(FFAVDemuxer& demuxer, const MovHeader& header) {
   demuxer.index.reserve(std::min<int64_t>(samples, kMostIndexEntries));
   for (const MovTrack& track : header.tracks) {
     const uint32_t time_scale = track.time_scale ? track.time_scale : header.time_scale;
-    if (time_scale == 0 || !TrackIndexer(demuxer, track, time_scale).add_entries()) return -1;
+    if (time_scale == 0 || !TrackIndexer(demuxer, track, time_scale, header.time_scale).add_entries()) return -1;
   }
   return demuxer.index.count() > 0 ? 0 : -1;
 }

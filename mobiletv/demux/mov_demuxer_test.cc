@@ -56,11 +56,13 @@ TEST(MovDemuxerTest, KeepsTheOrderOfDecoding) {
   EXPECT_EQ(key_frames, 4);
 }
 
+// The first of 100 pictures is shown at 0, though its time in the file is later.
 TEST(MovDemuxerTest, PicturesComeInTheOrderOfTheirTimes) {
   const OpenMedia media(film());
   std::vector<int64_t> times;
   while (const FFAVStream* stream = media.demuxer->decode_next_frame()) times.push_back(stream->out_pts);
-  ASSERT_GT(times.size(), 90u);
+  ASSERT_EQ(times.size(), 100u);
+  EXPECT_EQ(times[0], 0);
   for (size_t i = 1; i < times.size(); ++i) EXPECT_EQ(times[i] - times[i - 1], 40) << i;
 }
 

@@ -59,6 +59,8 @@ void MovTable::read(ByteInStream& input, uint32_t rows, int columns) {
 const MovHeader::ParseRow MovHeader::default_parse_table[] = {
     {fourcc("moov"), &MovHeader::mov_read_moov},
     {fourcc("trak"), &MovHeader::mov_read_trak},
+    {fourcc("edts"), &MovHeader::mov_read_default},
+    {fourcc("elst"), &MovHeader::mov_read_elst},
     {fourcc("mdia"), &MovHeader::mov_read_default},
     {fourcc("minf"), &MovHeader::mov_read_default},
     {fourcc("stbl"), &MovHeader::mov_read_default},
@@ -148,6 +150,23 @@ int MovHeader::mov_read_mvhd(MovTrack&, uint32_t, int64_t) {
 
 int MovHeader::mov_read_mdhd(MovTrack& track, uint32_t, int64_t) {
   track.time_scale = read_time_scale();
+  return 0;
+}
+
+// Only the beginning counts: encoders keep sound and pictures together by it. Cuts inside of a track are played over.
+int MovHeader::mov_read_elst(MovTrack& track, uint32_t, int64_t size) {
+  const bool is_long = input_.get_be32() >> 24 == 1;
+  const int64_t rows = std::min<int64_t>(input_.get_be32(), (size - 8) / (is_long ? 20 : 12));
+  for (int64_t i = 0; i < rows; ++i) {
+    const uint64_t duration = is_long ? read_be64(input_) : input_.get_be32();
+    const int64_t start = is_long ? read_be64(input_) : int32_t(input_.get_be32());
+    input_.get_be32();  // speed
+    if (start >= 0) {
+      track.media_start = start;
+      break;
+    }
+    track.late_start += duration;
+  }
   return 0;
 }
 

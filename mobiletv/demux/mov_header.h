@@ -23,6 +23,8 @@ class MovTable {
 struct MovTrack {
   FFAVStream* stream = nullptr;
   uint32_t time_scale = 0;   // ticks a second; 0: as in the movie
+  uint64_t late_start = 0;   // ticks of the movie before the track begins
+  int64_t media_start = 0;   // ticks of the track that come before what is shown
   uint32_t sample_size = 0;  // 0: each has its own
   MovTable sample_sizes;
   MovTable chunk_offsets;  // in two columns if they have 64 bits
@@ -42,6 +44,8 @@ struct MovTrack {
 //   moov                        the movie
 //     mvhd                      time scale
 //     trak                      for each track
+//       edts
+//         elst                  what of the track is shown, and when
 //       mdia
 //         mdhd, hdlr            time scale, kind
 //         minf
@@ -77,6 +81,7 @@ class MovHeader {
   int mov_read_trak(MovTrack& track, uint32_t type, int64_t size);
   int mov_read_mvhd(MovTrack& track, uint32_t type, int64_t size);
   int mov_read_mdhd(MovTrack& track, uint32_t type, int64_t size);
+  int mov_read_elst(MovTrack& track, uint32_t type, int64_t size);
   int mov_read_hdlr(MovTrack& track, uint32_t type, int64_t size);
   int mov_read_stsd(MovTrack& track, uint32_t type, int64_t size);
   int mov_read_stsz(MovTrack& track, uint32_t type, int64_t size);
