@@ -5,6 +5,10 @@
 #include "mobiletv/audio/mpa_decoder.h"
 #include "mobiletv/audio/pcm_codec.h"
 #include "mobiletv/demux/demuxer.h"
+#include "mobiletv/subtitles/arib_caption.h"
+#include "mobiletv/subtitles/caption_decoder.h"
+#include "mobiletv/subtitles/dvb_subtitle.h"
+#include "mobiletv/subtitles/dvd_subtitle.h"
 #include "mobiletv/video/h264_decoder.h"
 #include "mobiletv/video/h264_stream.h"
 #include "mobiletv/video/jpeg_decoder.h"
@@ -36,6 +40,10 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_WMV2, create_codec<Msmpeg4Decoder>},
     {CODEC_RV30, create_codec<Rv34Decoder>},
     {CODEC_RV40, create_codec<Rv34Decoder>},
+    {CODEC_DVD_SUBTITLE, create_codec<DvdSubDecoder>},
+    {CODEC_DVB_SUBTITLE, create_codec<DvbSubDecoder>},
+    {CODEC_ARIB_CAPTION, create_codec<AribCaptionDecoder>},
+    {CODEC_EIA608, create_codec<CaptionDecoder>},
     {},
 };
 
@@ -55,6 +63,8 @@ FrameEndParser frame_end_parser(uint32_t codec_id) {
       return ac3_find_frame_end;
     case CODEC_MPEG4:
       return mpeg4_find_frame_end;
+    case CODEC_DVD_SUBTITLE:
+      return dvdsub_find_frame_end;
     default:
       return nullptr;
   }

@@ -50,8 +50,7 @@ struct StreamParseState {
 struct FFAVStream : CodecContext {
   FormatContext* format = nullptr;
   int stream_index = 0;
-  uint32_t id = 0;        // the container's own: PID, stream id, track number
-  uint32_t language = 0;  // ISO 639, the first letter lowest
+  uint32_t id = 0;  // the container's own: PID, stream id, track number
 
   // ---- The packet layer
   bool cut_frames = false;       // packets are not whole frames

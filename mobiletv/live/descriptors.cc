@@ -67,6 +67,7 @@ uint32_t read_stream_descriptor(int tag, TableReader& body, PidInfo& info) {
       break;
     case kDataComponent: {
       const int component = body.get_be16();
+      info.subtitle_pages = component;
       return component == kCaptions || component == kOneSegmentCaptions ? CODEC_ARIB_CAPTION : CODEC_NONE;
     }
     case kAc3:

@@ -94,6 +94,7 @@ const uint8_t* open_private_stream(FFAVStream& stream, uint32_t subtitle_pages, 
   const bool has_caption_mark = payload - packet == 32 && memcmp(packet + 15, "CCIS", 4) == 0 && packet[19] != 0;
   if ((kind == 0x80 && has_caption_mark) || ((kind == 0x80 || kind == 0x81) && next == 0xFF)) {
     suggest_codec(stream, CODEC_ARIB_CAPTION);
+    stream.subtitle_pages = subtitle_pages;
     return payload;
   }
   if (kind >= 0x10 && kind < 0x20) {

@@ -45,7 +45,7 @@ struct PidInfo {
   // What the service's map says of the stream
   int es_id = 0;
   int table_type = 0;
-  uint32_t subtitle_pages = 0;  // composition page, ancillary page << 16
+  uint32_t subtitle_pages = 0;  // as CodecContext has them
   uint32_t language = 0;
   uint32_t codec_id = 0;
   int aac_framing = 0;

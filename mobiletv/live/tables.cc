@@ -123,6 +123,7 @@ void MpegtsDemuxer::section_nit(const SectionHeader& header, int, TableReader& p
   if (header.table_id == kThisNetwork) {
     const bool had_arib_text = has_arib_text();
     network_id_ = header.id;
+    overlay.japanese = has_arib_text();
     if (has_arib_text() != had_arib_text) {
       // What was read of texts until now is wrong; they come again.
       for (ObjectPtr<MpegtsService>& service : services_) {

@@ -2,7 +2,52 @@
 
 #include <stdint.h>
 
+#include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/base/strings.h"
 
 // A text of Japanese broadcasts: a name or an entry of the guide. Its line breaks are kept.
 String get_arib_str(const uint8_t* bytes, int length);
+
+// Interprets the 8-bit codes of ARIB texts and captions. Four sets of characters are at hand; one is in use for the
+// codes from 21 to 7E, another one for those from A1 to FE. Control codes choose them, and say where and how to write.
+class AribText {
+ public:
+  enum Kind {
+    LATIN,        // the same control codes, but the characters of Latin-1
+    JAPANESE,     // begins with kanji and, from A1 on, hiragana
+    ONE_SEGMENT,  // captions of the Japanese broadcasts for handsets: kanji and kanji
+  };
+  void decode_caption(const uint8_t* bytes, int length, Kind kind);
+
+ protected:
+  enum Motion { BACK = 0x08, FORWARD = 0x09, DOWN = 0x0A, UP = 0x0B, CLEAR_SCREEN = 0x0C, NEXT_LINE = 0x0D };
+
+  ~AribText() = default;
+
+  virtual void put_unit(char16_t unit) = 0;
+  virtual void move(Motion motion) = 0;
+  virtual void set_color(int) {}
+  virtual void show_for(int /*milliseconds*/) {}
+
+ private:
+  enum CharacterSet {
+    KANJI,
+    ALPHANUMERIC,
+    HIRAGANA,
+    KATAKANA,
+    X0201_KATAKANA,
+    UNKNOWN,            // one byte for each character
+    UNKNOWN_TWO_BYTES,  // two
+  };
+
+  void put_character(MemInStream& text, int code);
+  void put_two_byte_character(int row, int column);
+  void control(MemInStream& text, int code);
+  void process_esc(MemInStream& text);
+  void designate(MemInStream& text, int code);
+  static CharacterSet find_set(int final_byte);
+
+  CharacterSet sets_[4];
+  int left_, right_;  // which of them are in use
+  int single_;        // the one for the next character alone, or -1
+};

@@ -7,17 +7,22 @@
 
 struct TxtSubItem {
   StringList lines;
-  int64_t start;  // in milliseconds; the lowest number when the file gives none that can be read
+  int64_t start;  // in milliseconds; NO_TIME when the file gives none that can be read
   int64_t end;
 };
 
-// The timed texts of a SubRip file (.srt) beside a film, in the order of their end times.
+// The timed texts of a SubRip file (.srt) beside a film, in the order of their end times:
+//
+//   1                                 ignored, like everything outside of an entry
+//   00:00:01,000 --> 00:00:04,500     begins an entry
+//   its lines
+//   (an empty line)                   ends it
 class TxtSub {
  public:
-  // Adds the file's entries. 0, or -1 when it can't be opened.
+  // Adds the file's entries. 0, or -1 when it can't be opened. A byte-order mark overrides the character set.
   int load_srt(Stringr path, int character_set);
 
-  // What is shown at that time, or null.
+  // What is shown at that time, or null. An entry without both times never is.
   const TxtSubItem* at(int64_t time) const;
 
   Vector<TxtSubItem> items;

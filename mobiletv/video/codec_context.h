@@ -86,6 +86,7 @@ struct CodecContext {
   uint32_t codec_tag = 0;
   PoolPtr<uint8_t> extradata;  // the codec's own header, followed by kPadding zero bytes
   int extradata_size = 0;
+  uint32_t language = 0;  // ISO 639, the first letter lowest
   int bit_rate = 200000;
   Ratio time_base = {1, 25};  // of a frame
 
@@ -114,7 +115,8 @@ struct CodecContext {
   int aac_object_type = 2;          // LC
   int need_parsing = 0;             // packets must be cut into frames. AAC: 1 ADTS, 2 LATM
   int most_pixels = 786432;         // larger JPEG pictures are decoded at a half, a quarter or an eighth; 0: never
-  uint32_t subtitle_pages = 0;      // DVB subtitles: the composition page, the ancillary page << 16
+  uint32_t subtitle_pages = 0;      // DVB subtitles: the composition page, the ancillary page << 16; ARIB captions: the
+                                    // data component, 8 in full-segment broadcasts
   FFAVSubtitle* overlay = nullptr;  // where subtitle decoders draw
 
   // ---- Set for each packet

@@ -1,0 +1,84 @@
+#include "mobiletv/subtitles/text_subtitle.h"
+
+#include <gtest/gtest.h>
+#include <stdio.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/video/packet.h"
+
+namespace {
+
+class TextSubtitles : public testing::Test {
+ protected:
+  ~TextSubtitles() override { std::filesystem::remove(path_); }
+
+  int load(const std::string& text, int character_set = 0) {
+    std::ofstream(path_, std::ios::binary) << text;
+    String path;
+    path.append(path_.data(), path_.size());
+    return subtitles_.load_srt(path, character_set);
+  }
+  std::string at(int64_t time) const {
+    const TxtSubItem* const item = subtitles_.at(time);
+    std::string text;
+    for (int i = 0; item && i < item->lines.count(); ++i) text += std::string(item->lines[i].utf8().get()) + "|";
+    return text;
+  }
+
+  const std::string path_ = std::filesystem::temp_directory_path() / ("text_" + std::to_string(getpid()) + ".srt");
+  TxtSub subtitles_;
+};
+
+TEST_F(TextSubtitles, EntriesAreWhatFfprobeFinds) {
+  std::string text;
+  for (int i = 0; i < 300; ++i) {
+    char times[100];
+    const int start = 12345 * i, end = start + 11000;
+    snprintf(times, sizeof times, "%d\r\n%02d:%02d:%02d,%03d --> %02d:%02d:%02d,%03d\r\nline %d\r\n\r\n", i + 1,
+             start / 3600000, start / 60000 % 60, start / 1000 % 60, start % 1000, end / 3600000, end / 60000 % 60,
+             end / 1000 % 60, end % 1000, i);
+    text += times;
+  }
+  ASSERT_EQ(0, load(text));
+  FILE* const probe =
+      popen(("ffprobe -v error -show_entries packet=pts_time,duration_time -of csv=p=0 " + path_).c_str(), "r");
+  double start, duration;
+  int count = 0;
+  for (; fscanf(probe, "%lf,%lf", &start, &duration) == 2; ++count) {
+    ASSERT_LT(count, subtitles_.items.count());
+    EXPECT_NEAR(subtitles_.items[count].start, 1000 * start, 0.5);
+    EXPECT_NEAR(subtitles_.items[count].end, 1000 * (start + duration), 0.5);
+  }
+  EXPECT_EQ(0, pclose(probe));
+  EXPECT_EQ(300, count);
+  EXPECT_EQ(count, subtitles_.items.count());
+  EXPECT_EQ("line 2|", at(2 * 12345));
+  EXPECT_EQ("", at(2 * 12345 - 1));
+}
+
+TEST_F(TextSubtitles, ReadsWhatPeopleWrite) {
+  ASSERT_EQ(0, load("\xEF\xBB\xBF"
+                    "00:00:03.000 --> 00:00:05.000 X1:10\n a  b\r\r\n\xC3\xA9\xF0\x9F\x98\x80\n\n"
+                    "ignored\n0:00:01,000 --> 00:00:09,000\nno start\n\n"
+                    "00:00:01,000-->00:00:03,000\nearlier\n\n"
+                    "00:00:04,000 --> 00:00:20,000\nthe last"));
+  ASSERT_EQ(4, subtitles_.items.count());
+  EXPECT_EQ(NO_TIME, subtitles_.items[2].start);
+  EXPECT_EQ("earlier|", at(3000));
+  EXPECT_EQ(" a  b|\u00E9\U0001F600|", at(4500));
+  EXPECT_EQ("the last|", at(6000)) << "entries may overlap";
+  EXPECT_EQ("", at(20001));
+
+  ASSERT_EQ(0, load("00:01:00,000 --> 00:01:01,000\n\x93\xFA\x96\x7B\n", CS_SHIFT_JIS));
+  EXPECT_EQ("\u65E5\u672C|", at(60000));
+  EXPECT_EQ(-1, subtitles_.load_srt(u"/no/such/file.srt"_s, 0));
+  EXPECT_EQ(5, subtitles_.items.count());
+}
+
+}  // namespace
