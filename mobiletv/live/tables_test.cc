@@ -126,7 +126,7 @@ TEST(TablesTest, NetworkDecidesAboutJapaneseText) {
     Television television;
     television.stream.section(0x11, 0x42, 1, services(service(1, name)));
     television.feed();
-    EXPECT_EQ(television.names(), forced ? "日本1|"
+    EXPECT_EQ(television.names(), forced ? "日本１|"
                                          : "F|K\\\x0E"
                                            "1|");
     television.stream.section(0x10, 0x40, 0x7FE0,
@@ -136,7 +136,7 @@ TEST(TablesTest, NetworkDecidesAboutJapaneseText) {
     EXPECT_EQ((television.demuxer->flags & FORMAT_HAS_NAMES) != 0, forced) << "they must come again";
     television.stream.section(0x11, 0x42, 1, services(service(1, name)));
     television.feed();
-    EXPECT_EQ(television.names(), "CH03-日本1|");
+    EXPECT_EQ(television.names(), "CH03-日本１|");
     av_flags &= ~AV_FLAG_ARIB_TEXT;
   }
 }
