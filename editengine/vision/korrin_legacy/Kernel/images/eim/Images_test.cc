@@ -2,7 +2,7 @@
 
 #include "foundation/ebs/ObjectTest.h"
 #include "images/egr/Bitmap.h"
-#include "images/egr/Graphics.h"
+#include "images/egr/GraphicsTest.h"
 #include "images/eim/ByteImage.h"
 #include "images/eim/ComplexImage.h"
 #include "images/eim/FloatImage.h"
@@ -332,25 +332,8 @@ TEST_F(Images, ExchangeBitmaps) {
   EXPECT_THAT(gray, ElementsAre(255));
 }
 
-// Keeps the bitmaps that are drawn.
-class Recorder : public egr_Graphics {
- public:
-  ert_TmplPtr<egr_Graphics> clone() const override { return ert_make<Recorder>(); }
-  void color(uint8, uint8, uint8) override {}
-  void drawLine(const ets_Int2DVec&, const ets_Int2DVec&) const override {}
-  void drawMark(const ets_Int2DVec&, int32) const override {}
-  void drawCircle(const ets_Int2DVec&, int32) const override {}
-  void drawBitmap(const ets_IntRect& rectA, const egr_Bitmap& bitmapA, const ets_IntRect&) const override {
-    rectE = rectA;
-    bitmapE = bitmapA;
-  }
-
-  mutable ets_IntRect rectE;
-  mutable egr_Bitmap bitmapE;
-};
-
 TEST_F(Images, PaintThemselves) {
-  Recorder graphics;
+  egr_BitmapRecorder graphics;
   row<eim_FloatImage>({-1, 0, 1}).paint(graphics, 4, 5);
   EXPECT_EQ(graphics.rectE, ets_IntRect(4, 5, 7, 6));
   EXPECT_EQ(graphics.bitmapE.pixel(1, 0), 0x7F7F7F);
@@ -392,7 +375,7 @@ TEST_F(Images, ComeInPairs) {
   EXPECT_EQ(ert_messageOf([&] { static_cast<eim_Image&>(bytes) = eim_testPicture(2, 1); }),
             "ert_Error operator=( const eim_Image& ) cannot copy image of type 'RGBByteImage'into StereoImage");
 
-  Recorder graphics;
+  egr_BitmapRecorder graphics;
   colors.paint(graphics, 10, 20);
   EXPECT_EQ(graphics.rectE, ets_IntRect(16, 20, 18, 21));
   colors.paint(graphics, 10, 20, 200, 50);
