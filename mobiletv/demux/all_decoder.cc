@@ -9,11 +9,14 @@
 #include "mobiletv/subtitles/caption_decoder.h"
 #include "mobiletv/subtitles/dvb_subtitle.h"
 #include "mobiletv/subtitles/dvd_subtitle.h"
+#include "mobiletv/video/cinepak_decoder.h"
 #include "mobiletv/video/h264_decoder.h"
 #include "mobiletv/video/h264_stream.h"
 #include "mobiletv/video/jpeg_decoder.h"
 #include "mobiletv/video/mpeg2_decoder.h"
 #include "mobiletv/video/mpeg4_decoder.h"
+#include "mobiletv/video/ms_rle_decoder.h"
+#include "mobiletv/video/ms_video1_decoder.h"
 #include "mobiletv/video/msmpeg4_decoder.h"
 #include "mobiletv/video/raw_codec.h"
 #include "mobiletv/video/rv34_decoder.h"
@@ -44,6 +47,10 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_DVB_SUBTITLE, create_codec<DvbSubDecoder>},
     {CODEC_ARIB_CAPTION, create_codec<AribCaptionDecoder>},
     {CODEC_EIA608, create_codec<CaptionDecoder>},
+    // Older ones
+    {CODEC_CINEPAK, create_codec<CinepakDecoder>},
+    {CODEC_MSRLE, create_codec<MSRleDecoder>},
+    {CODEC_MSVIDEO1, create_codec<MSVideo1Decoder>},
     {},
 };
 

@@ -1,17 +1,28 @@
 #include "mobiletv/demux/asf_demuxer.h"
 #include "mobiletv/demux/avi_demuxer.h"
+#include "mobiletv/demux/bmp_demuxer.h"
 #include "mobiletv/demux/demuxer.h"
 #include "mobiletv/demux/film_demuxer.h"
+#include "mobiletv/demux/gif_demuxer.h"
 #include "mobiletv/demux/mkv_demuxer.h"
 #include "mobiletv/demux/mov_demuxer.h"
 #include "mobiletv/demux/mp3_demuxer.h"
 #include "mobiletv/demux/mpegps_demuxer.h"
+#include "mobiletv/demux/png_demuxer.h"
 #include "mobiletv/demux/raw_demuxer.h"
 #include "mobiletv/demux/rm_demuxer.h"
+#include "mobiletv/demux/tiff_demuxer.h"
 #include "mobiletv/demux/wav_demuxer.h"
 
 // The first that accepts a file reads it.
 const FormatInfo all_fmts[] = {
+    // Still pictures
+    {create_demuxer<BmpDemuxer>, true},
+    {create_demuxer<JpegDemuxer>, true},
+    {create_demuxer<GifDemuxer>, true},
+    {create_demuxer<PngDemuxer>, true},
+    {create_demuxer<TiffDemuxer>, true},
+    // Films and sound
     {create_demuxer<MkvDemuxer>, false},
     {create_demuxer<WavDemuxer>, false},
     {create_demuxer<AsfDemuxer>, false},

@@ -30,11 +30,12 @@ struct TestVideo {
 inline void draw_test_picture(AVFrame* picture, int time) {
   uint32_t random = time;
   const bool half = picture->format == AV_PIX_FMT_YUV420P || picture->format == AV_PIX_FMT_YUVJ420P;
-  for (int plane = 0; plane < 3; ++plane) {
+  const int samples = picture->format == AV_PIX_FMT_RGB24 ? 3 : 1;  // of a pixel in a plane
+  for (int plane = 0; plane < 3 && picture->data[plane]; ++plane) {
     const int shift = plane > 0 && half;
     for (int y = 0; y < (picture->height + shift) >> shift; ++y) {
       const int moved = 5 * time + 2 * (y & 1);
-      for (int x = 0; x < (picture->width + shift) >> shift; ++x) {
+      for (int x = 0; x < samples * ((picture->width + shift) >> shift); ++x) {
         random = random * 1664525 + 1013904223;
         const int wave = abs((x + moved) % 128 - 64) + abs((y + 3 * time) % 100 - 50);
         picture->data[plane][y * picture->linesize[plane] + x] =
@@ -48,6 +49,7 @@ inline void draw_test_picture(AVFrame* picture, int time) {
 struct StreamHeader {
   int width = 0, height = 0;
   std::vector<uint8_t> extradata;
+  int bits_per_sample = 0;
 
   void apply(CodecContext& context) const {
     context.width = width;
@@ -58,7 +60,8 @@ struct StreamHeader {
 
 inline StreamHeader header_of(const CodecContext& context) {
   const uint8_t* const extradata = context.extradata.get();
-  return {context.width, context.height, {extradata, extradata + context.extradata_size}};
+  return {
+      context.width, context.height, {extradata, extradata + context.extradata_size}, context.bits_per_coded_sample};
 }
 
 // 25 pictures a second. One packet for each, in the order of decoding.
@@ -134,6 +137,7 @@ inline AVCodecContext* open_library_decoder(AVCodecID id, const StreamHeader& he
   codec->thread_count = 1;
   codec->width = header.width;
   codec->height = header.height;
+  codec->bits_per_coded_sample = header.bits_per_sample;
   codec->extradata_size = header.extradata.size();
   codec->extradata = static_cast<uint8_t*>(av_mallocz(header.extradata.size() + AV_INPUT_BUFFER_PADDING_SIZE));
   std::copy(header.extradata.begin(), header.extradata.end(), codec->extradata);

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <netinet/in.h>
+#include <stdint.h>
+
+#include "mobiletv/demux/demuxer.h"
+#include "mobiletv/network/rtp_payload.h"
+
+// The time stamps of a stream, which have 32 bits and wrap around, as numbers that go on. They count from the one that
+// the server has named; without any, from 0.
+class RtpTimestamps {
+ public:
+  void start_at(uint32_t timestamp) { start_ = timestamp; }
+
+  int64_t extend(uint32_t timestamp) {
+    const uint32_t value = timestamp - start_;
+    last_ += int32_t(value - uint32_t(last_));
+    return last_;
+  }
+
+ private:
+  uint32_t start_ = 0;
+  int64_t last_ = 0;
+};
+
+// What a sender says of its clocks: both show the same moment.
+struct RtpReport {
+  bool known = false;
+  int64_t wall_clock = 0;  // in microseconds
+  int64_t timestamp = 0;   // of the stream
+};
+
+// A stream that comes by RTP. The one with the same number among the demuxer's streams says what it holds.
+struct RtpStream {
+  int clock_rate = 0;  // of the time stamps; 0: unknown
+  int rtp_socket = -1, rtcp_socket = -1;
+  in_addr_t senders[2] = {};  // whose datagrams are taken
+  int payload_header = 0;     // bytes before the coded data, which say nothing that a decoder needs
+  RtpSoundParser parse_sound = nullptr;
+  RtpTimestamps timestamps;
+  RtpReport previous, current;
+  PacketPtr frame;  // until its last part has come
+};
+
+// Receives streams by RTP over UDP (RFC 3550), in the order in which datagrams arrive. Never blocks.
+//
+//   RTP    version 2, padding 1, extension 1, sources 4 | marker 1, type 7 | sequence number 16 | time stamp 32
+//          sender 32 | contributing sources, 32 each | extension: profile 16, length in words 16, words | payload
+//   RTCP   version 2, padding 1, count 5 | type 8 | length in words less one 16 | sender 32; with type 200:
+//          wall clock 64 (32 of them a fraction of the second) | time stamp 32 | counters. More blocks may follow.
+//
+// Each stream has a clock of its own. Once each sender has told twice how its clock runs, the times of all streams
+// follow the senders' common wall clock.
+class RtpDemuxer : public FFAVDemuxer {
+ public:
+  ~RtpDemuxer() override;
+
+  // Always null: packets go to the pending list. Null and an empty list mean that nothing has come yet, not the end.
+  PacketPtr read_packet() override;
+
+ protected:
+  // A new stream, whose sockets are bound to two neighbouring free ports. The first one is returned, -1 when there is
+  // none. The stream is the last of rtp_streams in any case.
+  int add_rtp_stream();
+
+  Vector<RtpStream> rtp_streams;
+
+ private:
+  void poll_sock(int stream_index, int socket);
+  void take_rtp(int stream_index, const uint8_t* data, int size);
+  void take_rtcp(RtpStream& stream, const uint8_t* data, int size);
+  void take_payload(int stream_index, int64_t time, bool marker, const uint8_t* data, const uint8_t* end);
+  int64_t packet_time(RtpStream& stream, uint32_t timestamp);
+  void queue_frame(int stream_index, int64_t time, PacketPtr frame);
+
+  enum { WAITING, READY, SYNCHRONISED } synchronisation_ = WAITING;
+  int64_t wall_clock_offset_ = 0;  // from the senders' wall clock to the time of packets
+};

@@ -1,0 +1,171 @@
+#include "mobiletv/network/rtsp_demuxer.h"
+
+#include <arpa/inet.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "mobiletv/demux/media_testing.h"
+
+namespace {
+
+// A program of the testing folder, which prints the port it listens on. It ends with this object.
+class PythonServer {
+ public:
+  PythonServer(const std::string& program, const std::string& argument) {
+    int ends[2];
+    EXPECT_EQ(pipe(ends), 0);
+    process_ = fork();
+    if (process_ == 0) {
+      dup2(ends[1], 1);
+      const std::string path = std::string(TESTING_FOLDER "/") + program;
+      execl("/usr/bin/python3", "python3", path.c_str(), argument.c_str(), nullptr);
+      _exit(1);
+    }
+    close(ends[1]);
+    output_ = fdopen(ends[0], "r");
+    EXPECT_EQ(fscanf(output_, "%d", &port), 1) << program;
+  }
+  ~PythonServer() {
+    kill(process_, SIGTERM);
+    waitpid(process_, nullptr, 0);
+    fclose(output_);
+  }
+
+  int port = 0;
+
+ private:
+  pid_t process_;
+  FILE* output_;
+};
+
+String film_address(int port) { return u"rtsp://127.0.0.1:"_s + port + "/film"; }
+
+TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
+  const std::string film = make_clip(
+      "film.mp4", "-f lavfi -i testsrc2=size=320x240:rate=25:duration=4 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
+  const PythonServer server("rtsp_server.py", film);
+  const PythonServer proxy("slow_proxy.py", std::to_string(server.port));
+  RtspDemuxer demuxer;
+  ASSERT_EQ(demuxer.open(film_address(proxy.port)), 0);
+  ASSERT_EQ(demuxer.streams.count(), 2);
+  const FFAVStream &video = *demuxer.streams[0], &audio = *demuxer.streams[1];
+  EXPECT_EQ(video.codec_id, uint32_t{CODEC_H264});
+  EXPECT_EQ(audio.codec_id, uint32_t{CODEC_PCM_MULAW});
+  EXPECT_EQ(audio.sample_rate, 8000);
+
+  int pictures = 0, sound_bytes = 0;
+  int64_t last_time = NO_TIME;
+  for (int tries = 0; tries < 2000 && pictures < 50; ++tries) {
+    while (PacketPtr packet = demuxer.next_packet()) demuxer.queue_packet(std::move(packet));
+    while (const PacketPtr frame = extract_next_pkt(demuxer, true, 0)) {
+      FFAVStream& stream = *demuxer.streams[frame->stream_index];
+      EXPECT_GE(avcodec_decode_frame(stream, *frame), 0);
+      EXPECT_LT(abs(frame->pts), 10000) << "streams must begin at the same time";
+      if (&stream == &audio) sound_bytes += stream.out_linesize;
+      if (&stream != &video || stream.out_linesize == 0) continue;
+      ++pictures;
+      EXPECT_EQ(stream.width, 320);
+      if (last_time != NO_TIME) {
+        EXPECT_NEAR(stream.out_pts - last_time, 40, 1);
+      }
+      last_time = stream.out_pts;
+    }
+    usleep(5000);
+  }
+  EXPECT_EQ(pictures, 50);
+  EXPECT_GT(sound_bytes, 8000);
+}
+
+// Answers one client with what the test says. Each reply follows one to an earlier request.
+class ScriptedServer {
+ public:
+  explicit ScriptedServer(const std::string& sdp) : sdp_(sdp) {
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = inet_addr("127.0.0.1");
+    socklen_t size = sizeof address;
+    EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
+    listen(listener_, 1);
+    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+    port = ntohs(address.sin_port);
+    thread_ = std::thread([this] { serve(); });
+  }
+  ~ScriptedServer() { requests(); }
+
+  // All that was asked, once the client has gone.
+  std::string requests() {
+    if (thread_.joinable()) thread_.join();
+    return requests_;
+  }
+
+  int port;
+
+ private:
+  void serve() {
+    const int client = accept(listener_, nullptr, nullptr);
+    char request[2000];
+    for (int number = 1, size; (size = recv(client, request, sizeof request, 0)) > 0; ++number) {
+      requests_.append(request, size);
+      const std::string method(request, strcspn(request, " "));
+      std::string reply =
+          "RTSP/1.0 404 Not Found\r\nCSeq: 0\r\n\r\nRTSP/1.0 200 OK\r\nCSeq: " + std::to_string(number) + "\r\n";
+      if (method == "SETUP") reply += "Session: 7A;timeout=1\r\n";
+      if (method == "DESCRIBE") {
+        reply += "Content-Type: application/sdp\r\nContent-Length: " + std::to_string(sdp_.size()) + "\r\n";
+      }
+      reply += "\r\n" + (method == "DESCRIBE" ? sdp_ : "");
+      send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
+    }
+    close(client);
+    close(listener_);
+  }
+
+  std::string sdp_, requests_;
+  int listener_ = socket(AF_INET, SOCK_STREAM, 0);
+  std::thread thread_;
+};
+
+TEST(RtspDemuxerTest, UnderstandsDescriptions) {
+  ScriptedServer server(
+      "v=0\r\na=control:*\r\nm=audio 0 RTP/AVP 8\r\na=control:rtsp://elsewhere/sound\r\n"
+      "m=audio 0 RTP/AVP 97\r\na=rtpmap:97 MPEG4-GENERIC/48000/2\r\na=fmtp:97 mode=AAC-hbr; config=119f\r\n"
+      "m=audio 0 RTP/AVP 98\r\na=fmtp:98 cpresent=0;config=400024203FC0\r\na=rtpmap:98 MP4A-LATM/24000/1\r\n"
+      "m=video 0 RTP/AVP 96\na=rtpmap:96 H264/90000\na=fmtp:96 sprop-parameter-sets=Z0IA,aM4=\na=control:video\n");
+  {
+    RtspDemuxer demuxer;
+    ASSERT_EQ(demuxer.open(film_address(server.port)), 0);
+    std::string found;
+    for (const FFAVStream* stream : demuxer.streams) {
+      found += std::to_string(stream->codec_id) + " " + std::to_string(stream->sample_rate) + " " +
+               std::to_string(stream->channels);
+      for (int i = 0; i < stream->extradata_size; ++i) found += " " + std::to_string(stream->extradata[i]);
+      found += "\n";
+    }
+    EXPECT_EQ(found, std::to_string(CODEC_PCM_ALAW) + " 8000 1\n" +                 //
+                         std::to_string(CODEC_AAC) + " 48000 2 17 159\n" +          //
+                         std::to_string(CODEC_AAC) + " 24000 1 18 16 31 224 0\n" +  //
+                         std::to_string(CODEC_H264) + " 0 0 0 0 1 103 66 0 0 0 1 104 206\n");
+    usleep(600000);
+    demuxer.next_packet();
+  }
+  const std::string requests = server.requests();
+  EXPECT_NE(requests.find("SETUP rtsp://elsewhere/sound RTSP/1.0\r\nCSeq: 3\r\n"), std::string::npos);
+  EXPECT_NE(requests.find("/film/video RTSP/1.0\r\nCSeq: 6\r\n"), std::string::npos);
+  const size_t play = requests.find("PLAY"), kept = requests.find("OPTIONS", play);
+  ASSERT_NE(kept, std::string::npos) << "the session is not kept alive";
+  EXPECT_NE(requests.find("Session: 7A\r\n", kept), std::string::npos);
+  EXPECT_NE(requests.find("TEARDOWN", kept), std::string::npos);
+}
+
+TEST(RtspDemuxerTest, RefusesAddressesThatItCannotAsk) {
+  for (const Stringr url : {u"rtsp://127.0.0.1"_s, u"rtsp://localhost/film"_s, u"rtsp://127.0.0.1:1/film"_s,
+                            u"rtsp://127.0.0.1/film\r\nX: y"_s, u"rtsp://127.0.0.1/a film"_s}) {
+    EXPECT_EQ(RtspDemuxer().open(url), -1);
+  }
+}
+
+}  // namespace
