@@ -8,7 +8,7 @@
 #include "engineering/autotestd/screen.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/autotestd/touch_panel.h"
-#include "engineering/autotestd/usb_otg.h"
+#include "engineering/chips/usb_port.h"
 #include "engineering/factorymenu/graphics/graphics.h"
 
 // Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
@@ -24,21 +24,27 @@ int set_backlight(int (*set)(int), int brightness) {
   return result;
 }
 
+bool otg_is_support() {
+  const bool supported = chips::supports_usb_host();
+  log_info("otg is %ssupport", supported ? "" : "not ");
+  return supported;
+}
+
+// 0 with a host's cable, 1 without.
+int otgIdStatus(std::span<uint8_t> reply) {
+  const std::optional<std::string> status = chips::usb_id_line();
+  if (!status) return -1;
+  log_info("otg_status = %s", status->c_str());
+  reply[0] = *status == "high" ? 1 : 0;
+  return 1;
+}
+
 int test_otg(const Payload& data, std::span<uint8_t> reply) {
-  switch (data[1]) {
-    case 1:
-      return otgDisable();
-    case 2: {
-      const int status = otgIdStatus();
-      if (status < 0) return -1;
-      reply[0] = static_cast<uint8_t>(status);
-      return 1;
-    }
-    case 3:
-      return data[2] == 1 ? otgVbusOpen() : otgVbusClose();
-    default:
-      return 0;
-  }
+  if (data[1] < 1 || data[1] > 3) return 0;
+  if (!otg_is_support()) return -1;
+  if (data[1] == 2) return otgIdStatus(reply);
+  const bool good = data[1] == 1 ? chips::disable_usb_host() : chips::power_usb_port(data[2] == 1);
+  return good ? 0 : -1;
 }
 
 int test_touch_panel(int test, std::span<uint8_t> reply) {

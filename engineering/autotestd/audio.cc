@@ -4,7 +4,6 @@
 #include <fcntl.h>
 #include <stdarg.h>
 #include <stdio.h>
-#include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
 
@@ -15,15 +14,13 @@
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/key_input.h"
 #include "engineering/autotestd/test_results.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/audio_layer.h"
 #include "platform/device.h"
 
 namespace autotestd {
 namespace {
 
-constexpr char kPipe[] = "/dev/pipe/mmi.audio.ctrl";
 constexpr char kRecordingFile[] = "/data/local/media/aploopback.pcm";
-constexpr char kHeadset[] = "/sys/class/switch/h2w/state";
 
 constexpr int kInteractive = 32;  // data[0] of the tests that the operator judges
 constexpr int kLoop = 16;         // data[0] of a loop that runs until it is stopped
@@ -132,29 +129,25 @@ int recording_piece(int index, std::span<uint8_t> reply) {
 
 }  // namespace
 
-int audioCtrlWrite(const std::string& message) {
+void audioCtrlWrite(const std::string& message) {
   log_info("write:%s", message.c_str());
-  const int pipe = open(platform::DevicePath(kPipe).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
-  if (pipe < 0) return -1;
-  ssize_t written = write(pipe, message.data(), message.size());
-  for (int pauses = 0; written < 0 && (errno == EAGAIN || errno == EINTR) && pauses < 100; ++pauses) {
-    log_warning("pipe_write_warning: %d,ret is %zd", errno, written);
-    usleep(10'000);
-    written = write(pipe, message.data(), message.size());
-  }
-  if (written <= 0) log_error("pipe write error %d,bytes read is %zd", errno, written);
-  close(pipe);
-  return static_cast<int>(written);
+  chips::write_audio_pipe(message, [](ssize_t result, bool is_last) {
+    if (is_last) {
+      autotestd_log(kError, "pipe write error %d,bytes read is %zd", errno, result);
+    } else {
+      autotestd_log(kWarning, "pipe_write_warning: %d,ret is %zd", errno, result);
+    }
+  });
 }
 
 int headsetPlugState() {
-  const std::optional<std::string> state = read_value(kHeadset);
+  const std::optional<int> state = chips::headset_state();
   if (!state) {
-    log_error("open '%s' error: %s", kHeadset, strerror(errno));
+    log_error("open '%s' error: %s", chips::kHeadsetSwitch, strerror(errno));
     return 255;
   }
-  log_info("headset state = %s", state->c_str());
-  return atoi(state->c_str()) & 255;
+  log_info("headset state = %d", *state);
+  return *state & 255;
 }
 
 int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {

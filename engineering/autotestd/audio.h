@@ -4,9 +4,9 @@
 
 namespace autotestd {
 
-// Sends one message of key=value pairs to the audio layer, which plays, records and switches. The bytes written, or -1;
-// without an audio layer the message is lost.
-int audioCtrlWrite(const std::string& message);
+// Sends one message of key=value pairs to the audio layer, which plays, records and switches.
+// Without an audio layer it is lost.
+void audioCtrlWrite(const std::string& message);
 
 // The number that the headset switch shows (0 = nothing plugged in), or 255.
 int headsetPlugState();

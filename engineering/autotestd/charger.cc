@@ -5,7 +5,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 
 // Command 18: charging and its current.
 namespace autotestd {
@@ -17,7 +17,7 @@ constexpr char kFguCurrent[] = "/sys/class/power_supply/ovsafgu/fgu_current";
 constexpr int kSamples = 20, kMinimumCurrent = 50;
 
 int batEnableCharger(bool allow) {
-  const bool written = write_value(kStopCharge, std::string(allow ? "0" : "1") + '\0');
+  const bool written = chips::write_value(kStopCharge, std::string(allow ? "0" : "1") + '\0');
   if (!written) log_error("write '%s' error: %s", kStopCharge, strerror(errno));
   usleep(300'000);
   return written ? 0 : -1;
@@ -26,7 +26,7 @@ int batEnableCharger(bool allow) {
 int batGetRealTimeCurrent() {
   int sum = 0;
   for (int sample = 0; sample < kSamples; ++sample) {
-    const std::optional<std::string> value = read_value(kRealTimeCurrent);
+    const std::optional<std::string> value = chips::read_value(kRealTimeCurrent);
     if (!value) {
       log_error("read '%s' error: %s", kRealTimeCurrent, strerror(errno));
       return -1;
@@ -43,7 +43,7 @@ int batGetRealTimeCurrent() {
 }
 
 int batGetFGUCurrent() {
-  const std::optional<std::string> value = read_value(kFguCurrent);
+  const std::optional<std::string> value = chips::read_value(kFguCurrent);
   if (!value) {
     log_error("read '%s' error: %s", kFguCurrent, strerror(errno));
     return -1;

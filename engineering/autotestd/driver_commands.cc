@@ -6,7 +6,7 @@
 #include "engineering/autotestd/screen.h"
 #include "engineering/autotestd/test_driver.h"
 #include "engineering/autotestd/test_results.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 
 // The commands that are carried out by the kernel's test driver, and the screen tests that share command 2 with it.
 namespace autotestd {
@@ -15,7 +15,7 @@ namespace {
 // GPIO lines need the power of the chips behind them.
 void regulatorsOn() {
   for (const char* regulator : {"vddcamio", "vddsdcore", "vddsdio", "vddsd", "vddsim0", "vddsim1"}) {
-    write_value(std::string("/sys/kernel/debug/ovsa-regulator/") + regulator + "/enable", "1\n");
+    chips::write_value(std::string("/sys/kernel/debug/ovsa-regulator/") + regulator + "/enable", "1\n");
     usleep(100'000);
   }
 }

@@ -26,19 +26,6 @@ enum { kInitialising, kInitialised, kFailed } state;
 bool start_pending;  // for when the receiver is ready
 bool closing;        // the thread unloads the module when it is done
 
-std::mutex report_mutex;  // apart, since the module may report while it starts or stops
-std::vector<int> ratios;  // of the satellites in the last report
-
-void set_report(const std::vector<int>& report) {
-  std::lock_guard<std::mutex> lock(report_mutex);
-  ratios = report;
-}
-
-std::vector<int> last_report() {
-  std::lock_guard<std::mutex> lock(report_mutex);
-  return ratios;
-}
-
 void location_callback(GpsLocation* location) {
   if (!location) return log_assertion(296);
   log_info("loc: latitude  = %02f", location->latitude);
@@ -57,11 +44,11 @@ void status_callback(GpsStatus* status) {
 void sv_status_callback(GpsSvStatus* status) {
   if (!status) return log_assertion(328);
   log_info("GpsSvStatus: num_svs  = %d", status->num_svs);
-  const std::vector<int> report = chips::signal_ratios(*status);
-  for (int index = 0; index < std::ssize(report); ++index) {
-    log_info("GpsSvStatus lst[%d]: prn=%d, snr=%d", index, status->sv_list[index].prn, report[index]);
+  chips::keep_report(*status);
+  const std::vector<int> ratios = chips::signal_ratios();
+  for (int index = 0; index < std::ssize(ratios); ++index) {
+    log_info("GpsSvStatus lst[%d]: prn=%d, snr=%d", index, status->sv_list[index].prn, ratios[index]);
   }
-  set_report(report);
 }
 
 void nmea_callback(int64_t, const char* sentence, int length) {
@@ -121,7 +108,7 @@ int gpsOpen() {
   device = hardware.device;
   state = kInitialising;
   start_pending = false;
-  set_report({});
+  chips::keep_report();
   std::thread(processThread).detach();
   return 0;
 }
@@ -129,7 +116,7 @@ int gpsOpen() {
 int gpsStart() {
   std::lock_guard<std::mutex> lock(mutex);
   if (!device || closing || state == kFailed) return -1;
-  set_report({});
+  chips::keep_report();
   if (state == kInitialising) {
     log_info("gps initlizing...");
     start_pending = true;
@@ -145,7 +132,7 @@ void gpsStop() {
   std::lock_guard<std::mutex> lock(mutex);
   start_pending = false;
   if (device && state == kInitialised) log_info("gps interface stop: %d", receiver->stop());
-  set_report({});
+  chips::keep_report();
 }
 
 // A module that is not ready within a second is left to its thread.
@@ -167,17 +154,17 @@ int testGps(const Payload& data, std::span<uint8_t> reply) {
     case 2:
       return gpsStart() == 0 ? 0 : -1;
     case 3:
-      reply[0] = static_cast<uint8_t>(last_report().size());
+      reply[0] = static_cast<uint8_t>(chips::signal_ratios().size());
       return 1;
     case 4:
       gpsStop();
       gpsClose();
       return 0;
     case 5: {
-      const std::vector<int> report = last_report();
-      reply[0] = static_cast<uint8_t>(report.size());
-      std::copy(report.begin(), report.end(), reply.begin() + 1);
-      return 1 + static_cast<int>(report.size());
+      const std::vector<int> ratios = chips::signal_ratios();
+      reply[0] = static_cast<uint8_t>(ratios.size());
+      std::copy(ratios.begin(), ratios.end(), reply.begin() + 1);
+      return 1 + static_cast<int>(ratios.size());
     }
     default:
       return -1;

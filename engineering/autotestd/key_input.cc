@@ -16,8 +16,8 @@
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/test_driver.h"
 #include "engineering/autotestd/test_results.h"
-#include "engineering/autotestd/value_file.h"
 #include "engineering/big_endian.h"
+#include "engineering/chips/value_file.h"
 #include "engineering/factorymenu/graphics/input_events.h"
 #include "platform/device.h"
 
@@ -82,7 +82,7 @@ int take_key() {
 }  // namespace
 
 void inputStart() {
-  for (const std::string& name : list_folder(kInputDevices).value_or(Names())) log_info("%s", name.c_str());
+  for (const std::string& name : chips::list_folder(kInputDevices).value_or(Names())) log_info("%s", name.c_str());
   graphics::input_init();
   std::thread(input_thread).detach();
 }
@@ -162,7 +162,7 @@ int inputVerdict(const VerdictLogs& logs) {
 }
 
 int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts) {
-  for (const std::string& entry : list_folder(kInputDevices).value_or(Names())) {
+  for (const std::string& entry : chips::list_folder(kInputDevices).value_or(Names())) {
     const int fd = open(platform::DevicePath(kInputDevices + ("/" + entry)).c_str(), flags | O_CLOEXEC);
     if (fd < 0) continue;
     if (accepts(graphics::input_name(fd))) return fd;

@@ -14,7 +14,7 @@
 #include <string>
 
 #include "engineering/autotestd/daemon_log.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 #include "platform/device.h"
 
 namespace autotestd {
@@ -32,7 +32,7 @@ light_device_t* lights[kLights];  // null for a light that the handset lacks
 
 int set_light(LightIndex index, int brightness) {
   if (index == kBacklight) {
-    write_value(kKeyboardLed, "0\n");
+    chips::write_value(kKeyboardLed, "0\n");
     log_warning("####LIGHT_INDEX_BACKLIGHT off led");
   }
   const unsigned level = brightness & 255;
@@ -89,7 +89,7 @@ int lightSetRgb(int index, bool on) {
   const auto is_there = [](const char* led) { return access(platform::DevicePath(led).c_str(), F_OK) == 0; };
   if (!std::all_of(std::begin(kRgbLeds), std::end(kRgbLeds), is_there)) return -1;
   if (index < 0 || index >= int{std::size(kRgbLeds)}) return 0;
-  return write_value(std::string(kRgbLeds[index]) + "/on_off", on ? "1\n" : "0\n") ? 0 : -1;
+  return chips::write_value(std::string(kRgbLeds[index]) + "/on_off", on ? "1\n" : "0\n") ? 0 : -1;
 }
 
 int vibTurnOn(int seconds) {
@@ -106,7 +106,7 @@ int vibTurnOff() { return vibrator_off() < 0 ? -1 : 0; }
 int flashlightSetValue(uint8_t value) {
   char text[8];
   snprintf(text, sizeof text, "0x%02x\n", value);
-  const int result = write_value(kFlash, text) ? 0 : -1;
+  const int result = chips::write_value(kFlash, text) ? 0 : -1;
   log_info("value = 0x%02x,ret = %d", value, result);
   return result;
 }

@@ -7,7 +7,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 #include "platform/device.h"
 
 // Command 8: is there a block device that belongs to the memory card's controller?
@@ -15,7 +15,7 @@ namespace autotestd {
 namespace {
 
 std::vector<std::string> entries_of(const std::string& folder) {
-  const auto names = list_folder(folder);
+  const auto names = chips::list_folder(folder);
   if (!names) log_error("%s open fail", folder.c_str());
   return names.value_or(std::vector<std::string>());
 }

@@ -7,7 +7,7 @@
 #include <unistd.h>
 
 #include "engineering/autotestd/daemon_log.h"
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 
 namespace autotestd {
 namespace {
@@ -31,7 +31,7 @@ int utilEnableService(const std::string& name) { return bring_service(name, "run
 int utilDisableService(const std::string& name) { return bring_service(name, "stopped", "ctl.stop"); }
 
 pid_t utilGetPidByName(const std::string& name) {
-  const auto processes = list_folder("/proc");
+  const auto processes = chips::list_folder("/proc");
   if (!processes) {
     log_error("opendir '/proc' fail: %s(%d)", strerror(errno), errno);
     return -1;
@@ -39,7 +39,7 @@ pid_t utilGetPidByName(const std::string& name) {
   for (const std::string& process : *processes) {
     if (process[0] < '0' || process[0] > '9') continue;
     const std::string path = "/proc/" + process + "/status";
-    const std::optional<std::string> status = read_value(path, 128);
+    const std::optional<std::string> status = chips::read_value(path, 128);
     if (!status) {
       log_error("Error opening '%s' (%s)", path.c_str(), strerror(errno));
       continue;

@@ -3,10 +3,10 @@
 #include <string.h>
 
 #include <algorithm>
-#include <chrono>
-#include <condition_variable>
-#include <mutex>
 #include <thread>
+#include <utility>
+
+#include "engineering/chips/hardware_device.h"
 
 namespace chips {
 namespace {
@@ -51,6 +51,69 @@ std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_propert
     }
   }
   return has_address ? std::optional(device) : std::nullopt;
+}
+
+int BluetoothAdapter::Load() {
+  const auto hardware = open_hardware<bluetooth_device_t>(BT_HARDWARE_MODULE_ID, BT_HARDWARE_MODULE_ID);
+  if (hardware.device) module_ = hardware.device->get_bluetooth_interface();
+  return hardware.error;
+}
+
+void BluetoothAdapter::Unload() {
+  module_->cleanup();
+  module_ = nullptr;
+  set_on(false);
+}
+
+int BluetoothAdapter::StartSearch() {
+  TakeDevices();
+  set_search(kSearching);  // before the module says so, or the next request would start a second one
+  const int status = module_->start_discovery();
+  if (status != BT_STATUS_SUCCESS) set_search(kNoSearch);
+  return status;
+}
+
+bool BluetoothAdapter::WaitForSearch(std::chrono::seconds time) {
+  std::unique_lock<std::mutex> lock(mutex_);
+  return changed_.wait_for(lock, time, [this] { return state_.search != kSearching; });
+}
+
+bool BluetoothAdapter::WaitUntil(bool on) {
+  std::unique_lock<std::mutex> lock(mutex_);
+  state_.search = kNoSearch;
+  return changed_.wait_for(lock, std::chrono::seconds(3), [&] { return state_.on == on; });
+}
+
+BluetoothState BluetoothAdapter::state() {
+  std::lock_guard<std::mutex> lock(mutex_);
+  return state_;
+}
+
+std::vector<BluetoothDevice> BluetoothAdapter::TakeDevices() {
+  std::lock_guard<std::mutex> lock(mutex_);
+  return std::exchange(state_.devices, {});
+}
+
+void BluetoothAdapter::set_on(bool on) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  state_.on = on;
+  changed_.notify_all();
+}
+
+void BluetoothAdapter::set_search(BluetoothSearch search) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  state_.search = search;
+  changed_.notify_all();
+}
+
+BluetoothAdapter::Addition BluetoothAdapter::Add(const BluetoothDevice& device) {
+  std::lock_guard<std::mutex> lock(mutex_);
+  if (state_.devices.size() == most_devices_) return kFull;
+  for (const BluetoothDevice& other : state_.devices) {
+    if (memcmp(&other.address, &device.address, sizeof device.address) == 0) return kOld;
+  }
+  state_.devices.push_back(device);
+  return kNew;
 }
 
 }  // namespace chips

@@ -2,13 +2,16 @@
 
 #include <hardware/bluetooth.h>
 
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
-// What the Bluetooth module asks of the program that loads it, and how its reports of devices are read.
 namespace chips {
 
-// An alarm for the module, one at a time, and wake locks that do nothing.
+// What the module asks of the program: an alarm, one at a time, and wake locks that do nothing.
 extern bt_os_callouts_t bluetooth_callouts;
 
 struct BluetoothDevice {
@@ -19,5 +22,47 @@ struct BluetoothDevice {
 
 // Nothing without an address.
 std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_property_t* properties);
+
+enum BluetoothSearch { kNoSearch = -4, kSearchEnded = -2, kSearching = -1 };
+
+struct BluetoothState {
+  bool on = false;
+  BluetoothSearch search = kNoSearch;
+  std::vector<BluetoothDevice> devices;
+};
+
+// The Bluetooth adapter with what its module has reported. The program's callbacks pass the reports on, from threads
+// that may run until the process ends: never destroy it.
+class BluetoothAdapter {
+ public:
+  explicit BluetoothAdapter(size_t most_devices) : most_devices_(most_devices) {}
+
+  int Load();  // 0, or the negative error number
+  void Unload();
+  const bt_interface_t* module() const { return module_; }  // null while it is not loaded
+
+  // Forgets the devices and starts to look for others. The module's status.
+  int StartSearch();
+  // False when it runs longer.
+  bool WaitForSearch(std::chrono::seconds time);
+  // Whether the adapter follows its switch within 3 seconds. No search outlives that.
+  bool WaitUntil(bool on);
+
+  BluetoothState state();
+  std::vector<BluetoothDevice> TakeDevices();  // and forgets them
+
+  void set_on(bool on);
+  void set_search(BluetoothSearch search);
+  enum Addition { kNew, kOld, kFull };
+  Addition Add(const BluetoothDevice& device);
+
+ private:
+  const size_t most_devices_;
+  const bt_interface_t* module_ = nullptr;
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  BluetoothState state_;
+};
 
 }  // namespace chips

@@ -11,7 +11,9 @@ TEST(GpsModule, ReportsMayHoldAnything) {
   std::vector<int> expected(GPS_MAX_SVS);
   expected[0] = 35;
   expected[3] = 255;
-  EXPECT_EQ(chips::signal_ratios(status), expected);
+  chips::keep_report(status);
+  EXPECT_EQ(chips::signal_ratios(), expected);
   status.num_svs = -1;
-  EXPECT_TRUE(chips::signal_ratios(status).empty());
+  chips::keep_report(status);
+  EXPECT_TRUE(chips::signal_ratios().empty());
 }

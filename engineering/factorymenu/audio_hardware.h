@@ -22,7 +22,7 @@ void at_cmd_change_outindevice(int output, int input);
 // Gives the audio service a command for its test.
 void SendAudioTestCmd(const std::string& text);
 
-// 0 without a headset, 1 with one, 2 with one that has no microphone. Nothing when the switch cannot be read.
+// As chips::headset_state.
 std::optional<int> headset_state();
 
 }  // namespace factorymenu

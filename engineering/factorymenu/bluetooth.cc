@@ -1,18 +1,11 @@
 #include "engineering/factorymenu/bluetooth.h"
 
 #include <stdio.h>
-#include <string.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <condition_variable>
 #include <iterator>
-#include <mutex>
-#include <utility>
-#include <vector>
 
 #include "engineering/chips/bluetooth_module.h"
-#include "engineering/chips/hardware_device.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "platform/device.h"
@@ -20,29 +13,12 @@
 namespace factorymenu {
 namespace {
 
-using std::chrono::seconds;
+chips::BluetoothAdapter& adapter = *new chips::BluetoothAdapter(10);
+std::mutex scan_mutex;  // held by the scan that runs
 
-constexpr size_t kMaxDevices = 10;
-
-// What the module's threads report.
-std::mutex mutex;
-std::condition_variable& changed = *new std::condition_variable;  // never destroyed: a scan may run until the end
-bool scanning, enabled, discovering;
-std::vector<chips::BluetoothDevice> found;
-
-const bt_interface_t* adapter;  // belongs to the scan that runs
-
-bool wait_for(seconds time, const bool& state, bool value) {
-  std::unique_lock<std::mutex> lock(mutex);
-  const bool in_time = changed.wait_for(lock, time, [&] { return state == value; });
-  if (!in_time) menu_error("wait for sem timout.");
-  return in_time;
-}
-
-void set_state(bool* state, bool value) {
-  std::lock_guard<std::mutex> lock(mutex);
-  *state = value;
-  changed.notify_all();
+bool in_time(bool reached) {
+  if (!reached) menu_error("wait for sem timout.");
+  return reached;
 }
 
 int check_return_status(int status) {
@@ -70,32 +46,24 @@ void adapter_state_changed(int state) {
   if (state == BT_STATE_ON) {
     uint8_t mode = BT_SCAN_MODE_CONNECTABLE_DISCOVERABLE;
     const bt_property_t property = {BT_PROPERTY_ADAPTER_SCAN_MODE, sizeof mode, &mode};
-    check_return_status(adapter->set_adapter_property(&property));
+    check_return_status(adapter.module()->set_adapter_property(&property));
   }
-  set_state(&enabled, state == BT_STATE_ON);
+  adapter.set_on(state == BT_STATE_ON);
 }
 
 void device_found(int count, bt_property_t* properties) {
   menu_log("mmitest stepinto device_found_cb");
   const auto device = chips::read_bluetooth_device(count, properties);
-  if (!device) return;
-  {
-    std::lock_guard<std::mutex> lock(mutex);
-    const auto is_it = [&](const chips::BluetoothDevice& other) {
-      return memcmp(&other.address, &device->address, sizeof device->address) == 0;
-    };
-    if (found.size() == kMaxDevices || std::any_of(found.begin(), found.end(), is_it)) return;
-    found.push_back(*device);
-  }
+  if (!device || adapter.Add(*device) != adapter.kNew) return;
   menu_log("mmi_bt: Insert the new bt mac : %s name: %s", address_text(device->address).c_str(), device->name.c_str());
-  adapter->cancel_discovery();
+  adapter.module()->cancel_discovery();
 }
 
 void discovery_state_changed(int state) {
   const bool starts = state == BT_DISCOVERY_STARTED, stops = state == BT_DISCOVERY_STOPPED;
   const char* name = starts ? "STARTED" : stops ? "STOPPED" : "ERROR";
   menu_log("mmitest BT Discovery State Changed: BT_DISCOVERY_%s", name);
-  if (starts || stops) set_state(&discovering, starts);
+  if (starts || stops) adapter.set_search(starts ? chips::kSearching : chips::kSearchEnded);
 }
 
 void thread_event(int event) {
@@ -111,21 +79,20 @@ void eng_bt_init() {
   callbacks.discovery_state_changed = discovery_state_changed;
   callbacks.thread_event = thread_event;
   menu_log("INIT BT Start");
-  check_return_status(adapter->init(&callbacks));
-  check_return_status(adapter->set_os_callouts(&chips::bluetooth_callouts));
+  check_return_status(adapter.module()->init(&callbacks));
+  check_return_status(adapter.module()->set_os_callouts(&chips::bluetooth_callouts));
   menu_log("INIT BT End");
 }
 
 int eng_bt_enable() {
   menu_log("ENABLE BT");
-  return check_return_status(adapter->enable(false));
+  return check_return_status(adapter.module()->enable(false));
 }
 
 int eng_bt_open() {
   menu_log("mmitest Loading HAL lib + extensions");
-  const auto bluetooth = chips::open_hardware<bluetooth_device_t>(BT_HARDWARE_MODULE_ID, BT_HARDWARE_MODULE_ID);
-  adapter = bluetooth.device ? bluetooth.device->get_bluetooth_interface() : nullptr;
-  if (!adapter) {
+  adapter.Load();
+  if (!adapter.module()) {
     menu_error("mmitest BT MMI:HAL failed to initialize, exit");
     return -1;
   }
@@ -134,45 +101,15 @@ int eng_bt_open() {
   return eng_bt_enable() == BT_STATUS_SUCCESS ? 0 : -1;
 }
 
-int eng_bt_start_discovery() {
-  set_state(&discovering, true);
-  return check_return_status(adapter->start_discovery());
-}
-
 void eng_bt_disable() {
   menu_log("DISABLE BT");
-  if (check_return_status(adapter->disable()) == BT_STATUS_SUCCESS) wait_for(seconds(3), enabled, false);
+  if (check_return_status(adapter.module()->disable()) == BT_STATUS_SUCCESS) in_time(adapter.WaitUntil(false));
 }
 
 void eng_bt_cleanup() {
   menu_log("CLEANUP BT");
-  adapter->cleanup();
-  adapter = nullptr;
+  adapter.Unload();
   menu_log("HAL library unloaded");
-}
-
-// Waits for a scan that runs instead of starting one: false then.
-bool begin_scan() {
-  std::unique_lock<std::mutex> lock(mutex);
-  if (scanning) {
-    changed.wait(lock, [] { return !scanning; });
-    return false;
-  }
-  scanning = true;
-  enabled = false;
-  found.clear();
-  return true;
-}
-
-bool is_scanning() {
-  std::lock_guard<std::mutex> lock(mutex);
-  return scanning;
-}
-
-// What the last scan has found. Only once: no later check passes by it.
-std::vector<chips::BluetoothDevice> take_found_devices() {
-  std::lock_guard<std::mutex> lock(mutex);
-  return std::exchange(found, {});
 }
 
 // Returns the row behind them.
@@ -192,27 +129,30 @@ int show_devices(const std::vector<chips::BluetoothDevice>& devices) {
 }  // namespace
 
 void eng_bt_scan_start() {
-  if (!begin_scan()) return;
+  std::unique_lock<std::mutex> scan(scan_mutex, std::try_to_lock);
+  if (!scan) return scan.lock();  // the one that runs will do
+  adapter.TakeDevices();
   menu_log("mmitest test scan begin");
   // What is known from earlier would not be found.
   for (const char* type : {"xml", "new", "old"}) {
     unlink(platform::DevicePath(std::string("/data/misc/bluedroid/bt_config.") + type).c_str());
   }
-  if (eng_bt_open() == 0 && wait_for(seconds(3), enabled, true)) {
+  if (eng_bt_open() == 0 && in_time(adapter.WaitUntil(true))) {
     usleep(1'000'000);
-    if (eng_bt_start_discovery() == BT_STATUS_SUCCESS) wait_for(seconds(20), discovering, false);
+    if (check_return_status(adapter.StartSearch()) == BT_STATUS_SUCCESS) {
+      in_time(adapter.WaitForSearch(std::chrono::seconds(20)));
+    }
   }
-  if (adapter) {
+  if (adapter.module()) {
     eng_bt_disable();
     eng_bt_cleanup();
   }
   menu_log("mmitest test scan end");
-  set_state(&scanning, false);
 }
 
 Verdict test_bt_start() {
   menu_log("enter");
-  if (is_scanning()) {
+  if (!std::unique_lock<std::mutex>(scan_mutex, std::try_to_lock)) {
     ui_print(3, kWhite, "bt testing in background ");
     gfx_flip();
     usleep(1'000'000);
@@ -221,10 +161,10 @@ Verdict test_bt_start() {
   ui_print(2, kWhite, "scanning...");
   gfx_flip();
   eng_bt_scan_start();
-  const std::vector<chips::BluetoothDevice> devices = take_found_devices();
+  const std::vector<chips::BluetoothDevice> devices = adapter.TakeDevices();  // so that no later check passes by them
   return ui_show_verdict(show_devices(devices), !devices.empty());
 }
 
-Verdict bt_quick_check() { return take_found_devices().empty() ? kFail : kPass; }
+Verdict bt_quick_check() { return adapter.TakeDevices().empty() ? kFail : kPass; }
 
 }  // namespace factorymenu

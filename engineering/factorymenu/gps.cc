@@ -28,24 +28,6 @@ std::mutex receiver_mutex;  // held while the receiver starts or stops
 const GpsInterface* receiver;
 bool started;
 
-std::mutex report_mutex;
-std::vector<int> ratios;  // of the satellites in the last report since the receiver was started
-
-void take_report(GpsSvStatus* status) {
-  std::lock_guard<std::mutex> lock(report_mutex);
-  ratios = chips::signal_ratios(*status);
-}
-
-std::vector<int> last_report() {
-  std::lock_guard<std::mutex> lock(report_mutex);
-  return ratios;
-}
-
-void forget_report() {
-  std::lock_guard<std::mutex> lock(report_mutex);
-  ratios.clear();
-}
-
 // What the receiver's software has written before.
 void remove_old_files() {
   namespace fs = std::filesystem;
@@ -61,7 +43,7 @@ const GpsInterface* load_receiver() {
       .size = sizeof callbacks,
       .location = [](GpsLocation*) {},
       .status = [](GpsStatus*) {},
-      .sv_status = take_report,
+      .sv_status = [](GpsSvStatus* status) { chips::keep_report(*status); },
       .nmea = [](int64_t, const char*, int) {},
       .set_capabilities = [](uint32_t) {},
       .acquire_wakelock = [] { acquire_wake_lock(PARTIAL_WAKE_LOCK, kWakeLock); },
@@ -103,7 +85,7 @@ bool hears_enough(const std::vector<int>& report) {
 // Judges the receiver as soon as it hears enough, or when its time is over.
 void watch_satellites(const std::atomic<bool>& running, Clock::time_point deadline) {
   for (int countdown = kSearchSeconds; running; --countdown) {
-    const std::vector<int> report = last_report();
+    const std::vector<int> report = chips::signal_ratios();
     const bool good = hears_enough(report);
     if (good || Clock::now() > deadline) {
       menu_log("mmitest GPS Test %s", good ? "PASS Catch the Star" : "FAILED");
@@ -122,7 +104,7 @@ void watch_satellites(const std::atomic<bool>& running, Clock::time_point deadli
 
 int gpsOpen() {
   std::lock_guard<std::mutex> lock(receiver_mutex);
-  forget_report();
+  chips::keep_report();
   if (started) {
     menu_log("Gps is already enabled");
     return 0;
@@ -160,6 +142,6 @@ Verdict test_gps_start() {
   return verdict;
 }
 
-Verdict gps_quick_check() { return last_report().empty() ? kFail : kPass; }
+Verdict gps_quick_check() { return chips::signal_ratios().empty() ? kFail : kPass; }
 
 }  // namespace factorymenu

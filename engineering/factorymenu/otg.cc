@@ -1,6 +1,7 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include "engineering/chips/usb_port.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
@@ -10,8 +11,6 @@
 
 namespace factorymenu {
 namespace {
-
-const std::string kController = "/sys/devices/20200000.usb/";
 
 void show_and_wait(int milliseconds) {
   gfx_flip();
@@ -23,17 +22,17 @@ class OtgTest {
  public:
   void Run(const std::atomic<bool>& running) {
     pass_disabled = true;
-    if (!read_value("/sys/bus/platform/drivers/dwc_otg/is_support_otg").starts_with("1")) {
+    if (!chips::supports_usb_host()) {
       ui_print(3, kRed, "unsupport OTG");
       show_and_wait(500);
       return post_test_key(kNoVerdict);
     }
     while (running) {
-      const std::string line = read_value(kController + "otg_status");
-      if (line.find("low") != line.npos) {
+      const std::string line = chips::usb_id_line().value_or("");
+      if (line.starts_with("low")) {
         if (inserted_ || ShowCable()) CheckStick();
         cable_countdown_ = kCableSeconds;
-      } else if (line.find("hign") != line.npos || line.find("high") != line.npos) {  // drivers write both
+      } else if (line == "high") {
         if (!WaitForCable()) return;
       } else {
         usleep(100'000);
@@ -48,9 +47,9 @@ class OtgTest {
   bool ShowCable() {
     ui_clear_rows(3, 4);
     const int row = ui_print(3, kGreen, "OTG Inserted");
-    const std::string mode = read_value(kController + "mode");
+    const std::string mode = read_value(chips::kUsbController + "mode");
     inserted_ = mode.find("Mode = 0x1") != mode.npos;
-    if (inserted_) menu_log("mmitest %smode  Mode = 0x1", kController.c_str());
+    if (inserted_) menu_log("mmitest %smode  Mode = 0x1", chips::kUsbController.c_str());
     if (inserted_) ui_print(row, kGreen, "HOST Port");
     if (mode.find("Mode = 0x0") != mode.npos) ui_print(row, kGreen, "DEVICE Port");
     show_and_wait(500);

@@ -1,4 +1,4 @@
-#include "engineering/autotestd/value_file.h"
+#include "engineering/chips/value_file.h"
 
 #include <dirent.h>
 #include <errno.h>
@@ -7,7 +7,7 @@
 
 #include "platform/device.h"
 
-namespace autotestd {
+namespace chips {
 namespace {
 
 // Keeps the error of what was done with the file.
@@ -27,6 +27,7 @@ std::optional<std::string> read_value(const std::string& path, size_t size) {
   close_file(fd);
   if (length < 0) return std::nullopt;
   value.resize(length);
+  if (value.ends_with('\n')) value.pop_back();
   return value;
 }
 
@@ -50,4 +51,4 @@ std::optional<std::vector<std::string>> list_folder(const std::string& path) {
   return names;
 }
 
-}  // namespace autotestd
+}  // namespace chips

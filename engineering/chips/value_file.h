@@ -6,9 +6,10 @@
 #include <vector>
 
 // The small files with which the kernel shows and takes values, and their folders, by their paths on the handset.
-namespace autotestd {
+namespace chips {
 
-// What one read gives, at most `size` bytes. Nothing, with errno, when the file cannot be opened or read.
+// What one read gives, at most `size` bytes, without the line end. Nothing, with errno, when the file cannot be opened
+// or read.
 std::optional<std::string> read_value(const std::string& path, size_t size = 64);
 
 // Writes exactly these bytes at once into a file that is there; false with errno on failure.
@@ -17,4 +18,4 @@ bool write_value(const std::string& path, std::string_view bytes);
 // The names in a folder, but "." and "..". Nothing, with errno, when it cannot be read.
 std::optional<std::vector<std::string>> list_folder(const std::string& path);
 
-}  // namespace autotestd
+}  // namespace chips

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// The USB port, which a cable can make a host (OTG).
+namespace chips {
+
+inline const std::string kUsbController = "/sys/devices/20200000.usb/";  // the folder of its values
+
+bool supports_usb_host();
+
+// The level of the ID line, which a host's cable pulls "low" and leaves "high" otherwise; something else while the
+// driver has none. Nothing when it cannot be read.
+std::optional<std::string> usb_id_line();
+
+// Whether the driver obeys.
+bool disable_usb_host();
+bool power_usb_port(bool on);
+
+}  // namespace chips
