@@ -30,3 +30,13 @@ void set_downmix(CodecContext& context, const Speaker* speakers, int channels) {
   for (int i = 0; i < channels; ++i) gains[i] = kGains[speakers[i]];
   set_downmix(context, gains, channels);
 }
+
+void assign_slots(CodecContext& context, const Speaker* speakers, int channels, uint8_t* slots) {
+  Speaker sorted[kMostChannels];
+  for (int i = 0; i < channels; ++i) {
+    slots[i] = 0;
+    for (int k = 0; k < channels; ++k) slots[i] += speakers[k] < speakers[i] || (speakers[k] == speakers[i] && k < i);
+    sorted[slots[i]] = speakers[i];
+  }
+  set_downmix(context, sorted, channels);
+}

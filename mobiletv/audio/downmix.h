@@ -23,3 +23,6 @@ void set_downmix(CodecContext& context, const ChannelGains* gains, int channels)
 
 // The same for a stream that does not say how: centre and surrounds 3 dB softer, no LFE.
 void set_downmix(CodecContext& context, const Speaker* speakers, int channels);
+
+// The same for a stream whose channels come in another order: `slots` says where in the output each of them belongs.
+void assign_slots(CodecContext& context, const Speaker* speakers, int channels, uint8_t* slots);

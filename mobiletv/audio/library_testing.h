@@ -9,6 +9,7 @@ extern "C" {
 #include <libavutil/opt.h>
 }
 
+#include <gtest/gtest.h>
 #include <math.h>
 
 #include <algorithm>
@@ -80,10 +81,12 @@ inline Sound make_music(int sample_rate, int channels, double seconds, double hi
 class LibraryCodec {
  public:
   // `options` like "b=192000:aac_pns=0".
-  LibraryCodec(const AVCodec* codec, int sample_rate, int channels, const std::string& options, const Bytes& extradata)
+  LibraryCodec(const AVCodec* codec, int sample_rate, int channels, const std::string& options, const Bytes& extradata,
+               int block_align = 0)
       : context_(avcodec_alloc_context3(codec)), frame_(av_frame_alloc()), packet_(av_packet_alloc()) {
     av_log_set_level(AV_LOG_ERROR);
     context_->sample_rate = sample_rate;
+    context_->block_align = block_align;
     av_channel_layout_default(&context_->ch_layout, channels);
     if (codec->sample_fmts) context_->sample_fmt = codec->sample_fmts[0];
     if (!extradata.empty()) {
@@ -206,6 +209,60 @@ inline CodedSound library_encode(const char* encoder, const Sound& sound, int sa
   return LibraryCodec(avcodec_find_encoder_by_name(encoder), sample_rate, channels, options, {}).encode(sound);
 }
 
+// In decibels, for sound that comes `delay` samples later.
+inline double signal_to_noise(const Sound& sound, const Sound& decoded, int channels, int delay) {
+  double signal = 0, noise = 0;
+  for (size_t i = delay * channels; i < decoded.size(); ++i) {
+    const int expected = sound[i - delay * channels], difference = decoded[i] - expected;
+    signal += expected * expected;
+    noise += difference * difference;
+  }
+  return 10 * log10(signal / noise);
+}
+
+struct SoundFormat {
+  uint32_t codec_id;
+  int sample_rate, channels, bit_rate = 0;
+
+  void describe(CodecContext& context) const {
+    context.codec_id = codec_id;
+    context.sample_rate = sample_rate;
+    context.channels = channels;
+    context.bit_rate = bit_rate;
+  }
+};
+
+// One of our decoders and the library's, with the same packets.
+template <typename Codec>
+struct BothDecoders {
+  BothDecoders(const SoundFormat& format, const char* library_name, const Bytes& extradata = {}, int block_align = 0)
+      : library(avcodec_find_decoder_by_name(library_name), format.sample_rate, format.channels,
+                "flags2=skip_manual:b=" + std::to_string(format.bit_rate), extradata, block_align) {
+    format.describe(context);
+    context.block_align = block_align;
+    context.set_extradata(extradata.data(), extradata.size());
+    EXPECT_TRUE(bind_codec<Codec>(context));
+  }
+
+  void decode(const Bytes& packet) {
+    EXPECT_EQ(avcodec_decode_frame(context, *make_packet(packet.data(), packet.size())), int(packet.size()));
+    append(sound, output_of(context));
+    append(expected, library.decode(packet));
+  }
+
+  // In decibels. The library leaves out what some decoders make of their first packets.
+  double accuracy(int packets_left_out = 0) const {
+    const size_t start = packets_left_out * output_of(context).size();
+    EXPECT_EQ(sound.size(), expected.size() + start);
+    if (sound.size() != expected.size() + start) return 0;
+    return signal_to_noise(expected, Sound(sound.begin() + start, sound.end()), 1, 0);
+  }
+
+  CodecContext context;
+  LibraryCodec library;
+  Sound sound, expected;
+};
+
 // Encodes samples with our encoder. What does not fill a frame is left out; nothing when the encoder fails.
 inline std::vector<Bytes> encode(CodecContext& context, Sound sound) {
   const int samples = context.frame_size * context.channels;
@@ -253,15 +310,4 @@ inline int decode_damaged(CodecContext& context, const std::vector<Bytes>& packe
     decoded += context.out_linesize > 0;
   }
   return decoded;
-}
-
-// In decibels, for sound that comes `delay` samples later.
-inline double signal_to_noise(const Sound& sound, const Sound& decoded, int channels, int delay) {
-  double signal = 0, noise = 0;
-  for (size_t i = delay * channels; i < decoded.size(); ++i) {
-    const int expected = sound[i - delay * channels], difference = decoded[i] - expected;
-    signal += expected * expected;
-    noise += difference * difference;
-  }
-  return 10 * log10(signal / noise);
 }

@@ -13,22 +13,8 @@ namespace {
 
 constexpr double kAccuracy = 1;  // of the standard's "limited accuracy" this is a fifth
 
-struct Player {
-  explicit Player(const char* library_name) : library(avcodec_find_decoder_by_name(library_name), 44100, 2, "", {}) {
-    context.codec_id = CODEC_MP3;
-    EXPECT_TRUE(bind_codec<MpaDecoder>(context));
-  }
-
-  // Both decode the packet.
-  void decode(const Bytes& packet) {
-    EXPECT_EQ(avcodec_decode_frame(context, *make_packet(packet.data(), packet.size())), int(packet.size()));
-    append(sound, output_of(context));
-    append(expected, library.decode(packet));
-  }
-
-  CodecContext context;
-  LibraryCodec library;
-  Sound sound, expected;
+struct Player : BothDecoders<MpaDecoder> {
+  explicit Player(const char* library_name) : BothDecoders({CODEC_MP3, 44100, 2}, library_name) {}
 };
 
 TEST(MpaDecoderTest, SoundsLikeTheLibrary) {

@@ -6,9 +6,11 @@
 
 #include "mobiletv/audio/aac_decoder.h"
 #include "mobiletv/audio/ac3_decoder.h"
+#include "mobiletv/audio/dca_decoder.h"
 #include "mobiletv/audio/flac_decoder.h"
 #include "mobiletv/audio/library_testing.h"
 #include "mobiletv/audio/mpa_decoder.h"
+#include "mobiletv/audio/wma_decoder.h"
 #include "mobiletv/video/codec_testing.h"
 
 namespace {
@@ -31,6 +33,8 @@ constexpr Row kRows[] = {
     {"ac3", "b=384000", "ac3", CODEC_AC3, bind_codec<Ac3Decoder>},
     {"ac3", "b=384000", "ac3_fixed", CODEC_AC3, bind_codec<Ac3Decoder>},
     {"flac", "", "flac", CODEC_FLAC, bind_codec<FlacDecoder>},
+    {"dca", "strict=-2:b=768000", "dca", CODEC_DTS, bind_codec<DcaDecoder>},
+    {"wmav2", "b=128000", "wmav2", CODEC_WMA2, bind_codec<WmaDecoder>},
 };
 
 // The best of three runs over all packets.
@@ -55,11 +59,14 @@ int main() {
     context.codec_id = row.codec_id;
     context.sample_rate = kRate;
     context.channels = kChannels;
+    context.bit_rate = 128000;  // WMA's; others have theirs in the stream
+    context.block_align = coded.packets[0].size();
     context.set_extradata(coded.extradata.data(), coded.extradata.size());
     if (!row.bind(context)) return 1;
     const double own = milliseconds(
         coded, [&](const Bytes& packet) { avcodec_decode_frame(context, *make_packet(packet.data(), packet.size())); });
-    LibraryCodec library(avcodec_find_decoder_by_name(row.decoder), kRate, kChannels, "", coded.extradata);
+    LibraryCodec library(avcodec_find_decoder_by_name(row.decoder), kRate, kChannels, "b=128000", coded.extradata,
+                         context.block_align);
     const double others = milliseconds(coded, [&](const Bytes& packet) { library.decode(packet, nullptr); });
     printf("%-10s %6.1f   library %6.1f   ratio %.2f\n", row.decoder, own, others, own / others);
   }

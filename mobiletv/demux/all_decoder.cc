@@ -1,9 +1,13 @@
 #include "mobiletv/audio/aac_decoder.h"
 #include "mobiletv/audio/aac_headers.h"
 #include "mobiletv/audio/ac3_decoder.h"
+#include "mobiletv/audio/amrnb_decoder.h"
+#include "mobiletv/audio/cook_decoder.h"
+#include "mobiletv/audio/dca_decoder.h"
 #include "mobiletv/audio/flac_decoder.h"
 #include "mobiletv/audio/mpa_decoder.h"
 #include "mobiletv/audio/pcm_codec.h"
+#include "mobiletv/audio/wma_decoder.h"
 #include "mobiletv/demux/demuxer.h"
 #include "mobiletv/subtitles/arib_caption.h"
 #include "mobiletv/subtitles/caption_decoder.h"
@@ -27,11 +31,18 @@ const AVCodecInfo<Decoder> all_decoder[] = {
     {CODEC_RAW_DIB, create_codec<RawDecoder>},
     {CODEC_H264, create_codec<H264DecoderFF>},
     {CODEC_NONE, create_codec<PcmDecoder>},
+    // Sound
+    {CODEC_AMR_NB, create_codec<AmrnbDecoder>},
+    {CODEC_COOK, create_codec<CookDecoder>},
     {CODEC_AAC, create_codec<AacDecoder>},
     {CODEC_FLAC, create_codec<FlacDecoder>},
     {CODEC_MP2, create_codec<MpaDecoder>},
     {CODEC_MP3, create_codec<MpaDecoder>},
     {CODEC_AC3, create_codec<Ac3Decoder>},
+    {CODEC_WMA1, create_codec<WmaDecoder>},
+    {CODEC_WMA2, create_codec<WmaDecoder>},
+    {CODEC_DTS, create_codec<DcaDecoder>},
+    // Pictures
     {CODEC_JPEG, create_codec<JpegDecoder>},
     {CODEC_MPEG1, create_codec<Mpeg2Decoder>},
     {CODEC_MPEG2, create_codec<Mpeg2Decoder>},
@@ -72,6 +83,8 @@ FrameEndParser frame_end_parser(uint32_t codec_id) {
       return mpeg4_find_frame_end;
     case CODEC_DVD_SUBTITLE:
       return dvdsub_find_frame_end;
+    case CODEC_DTS:
+      return dca_find_frame_end;
     default:
       return nullptr;
   }

@@ -104,7 +104,7 @@ struct CodecContext {
 
   int sample_rate = 0;
   int channels = 0;
-  uint32_t channel_layout = 0;                             // AC-3: a bit for each speaker, see ac3_layout.h; 0: unknown
+  uint32_t channel_layout = 0;                             // AC-3, DTS: a bit for each speaker (ac3_layout.h)
   int frame_size = 0;                                      // samples of a coded frame
   int block_align = 0;                                     // bytes of a coded block
   int bits_per_coded_sample = 16;                          // of a pixel, too
