@@ -1,9 +1,28 @@
 #include "mobiletv/audio/sound_buffer.h"
 
+#include <string.h>
+
 #include <algorithm>
 #include <bit>
 
 #include "mobiletv/base/debug_log.h"
+
+int sound_port_poll(SoundPort& port, SoundStream& stream) {
+  for (;;) {
+    const int out = port.lock_out();
+    if (out > 0) {
+      memset(port.buffer, 0, out);
+      stream.get_frame(port.buffer, out);
+      if (port.unlock_out() != 0) return 0;
+    }
+    const int in = port.lock_in();
+    if (in > 0) {
+      stream.put_frame(port.buffer, in);
+      if (port.unlock_in() != 0) return 0;
+    }
+    if (out <= 0 && in <= 0) return 0;
+  }
+}
 
 ObjectPtr<SoundBuffer> SoundBuffer::create(int channels, int sample_rate) {
   constexpr int kHighestRate = 1000000;  // some containers give any number

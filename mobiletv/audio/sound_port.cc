@@ -1,5 +1,3 @@
-#include <string.h>
-
 #include "mobiletv/audio/sound_buffer.h"
 #include "mobiletv/base/jni_cache.h"
 
@@ -80,21 +78,4 @@ constexpr ObjBuilder<SoundPort, int, int, int, int> builders[] = {
 
 ObjectPtr<SoundPort> sound_port_new(int channels, int sample_rate, int period_bytes, int sample_bytes) {
   return object_new(builders, 2, channels, sample_rate, period_bytes, sample_bytes);
-}
-
-int sound_port_poll(SoundPort& port, SoundStream& stream) {
-  for (;;) {
-    const int out = port.lock_out();
-    if (out > 0) {
-      memset(port.buffer, 0, out);
-      stream.get_frame(port.buffer, out);
-      if (port.unlock_out() != 0) return 0;
-    }
-    const int in = port.lock_in();
-    if (in > 0) {
-      stream.put_frame(port.buffer, in);
-      if (port.unlock_in() != 0) return 0;
-    }
-    if (out <= 0 && in <= 0) return 0;
-  }
 }

@@ -50,14 +50,14 @@ PacketPtr FFAVDemuxer::next_packet() {
   return pending.take_first();
 }
 
-void FFAVDemuxer::seek_flush(int64_t time) {
+int FFAVDemuxer::seek_flush(int64_t time) {
   key_frame_seen = false;
   clock_base = NO_TIME;
   last_video_time = NO_TIME;
   ended = false;
   pending.clear();
   for (FFAVStream* stream : streams) stream_flush(*stream);
-  format_seek(time);
+  return format_seek(time);
 }
 
 int FFAVDemuxer::guess_time_total() {

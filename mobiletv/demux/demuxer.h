@@ -71,8 +71,8 @@ class FFAVDemuxer : public FormatContext {
   virtual int get_channel_info(int index, DVBChannelInfo* info);
   virtual int channel_control(int command, void* argument);
 
-  // Forgets everything queued and moves the source; NO_TIME: to wherever it goes on.
-  void seek_flush(int64_t time);
+  // Forgets everything queued and moves the source; NO_TIME: to wherever it goes on. Returns what format_seek says.
+  int seek_flush(int64_t time);
   // Finds out start and length by reading the first and the last packets.
   int guess_time_total();
   // Reads on until a picture is decoded and returns its stream; null at the end.
@@ -103,9 +103,8 @@ class FFAVDemuxer : public FormatContext {
   int64_t last_video_time = NO_TIME;
 
   // ---- The player's other notes
-  bool ended = false;   // nothing more will be read
-  int wide_video = -1;  // live sources: 1 for pictures wider than 320 pixels, else 0
-  bool service_has_no_video = false;
+  bool ended = false;                     // nothing more will be read
+  int wide_video = -1;                    // live sources: 1 for pictures wider than 320 pixels, else 0
   CodecContext* current_video = nullptr;  // whose picture is shown
   bool stream_chosen[5] = {};             // by type
 };

@@ -155,6 +155,7 @@ void stream_flush(FFAVStream& stream) {
   stream.silenced_bytes = 0;
   restart_parsing(stream.parse_state);
   stream.queue.clear();
+  stream.set_output({});  // it may lie in the packet
   stream.decoded.reset();
   stream.sound_buffer.reset();
   avcodec_flush(stream);

@@ -86,6 +86,7 @@ class TestPlayer : public Player {
     position_ = position;
     return 0;
   }
+  int set_volume(int) override { return -1; }
   int start_recording(Stringr) override {
     recording_ = true;
     return 0;

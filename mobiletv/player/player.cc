@@ -1,4 +1,6 @@
 #include "mobiletv/player/player.h"
 
-ObjectPtr<Player> (*build_player)() = nullptr;
+#include "mobiletv/player/av_player.h"
+
+ObjectPtr<Player> (*build_player)() = [] { return ObjectPtr<Player>(new AVPlayer); };
 std::atomic<bool> app_quiting = false;

@@ -55,6 +55,8 @@ class Player : public Object {
   virtual int64_t position() = 0;      // milliseconds; NO_TIME when nothing is open
   virtual int64_t duration() = 0;
   virtual int64_t seek(int64_t position) = 0;  // 0, or -1 when that can't be done
+  // From 0 to 65535. -1 asks for it; the answer is -1 when nothing sounds or the device doesn't tell.
+  virtual int set_volume(int volume) = 0;
 
   // ---- What is playing, for others
   virtual int start_recording(Stringr path) = 0;  // 0, or -1. One that runs is finished first.

@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "mobiletv/base/desktop_info.h"
 #include "mobiletv/shell/main_frame.h"
 #include "platform/testing/handset.h"
 
@@ -45,6 +46,24 @@ TEST(Gui, DoesEachJobOnceAndFailsThoseThatTheLoopLeaves) {
   EXPECT_EQ(kThreads - kDone, failed);
   EXPECT_EQ(-1, gui.wait_ready());
   EXPECT_EQ(-1, gui.run_job(own));
+}
+
+TEST(MainFrame, KeepsTheStartupFileAndStepsTheVolume) {
+  platform::Handset handset;
+  handset.Write("/sdcard/foo.dat", "");
+  desktop.arguments[0].append(u"foo"_s);
+  desktop.arguments[0].append(u"/sdcard/film.mp4"_s);
+  for (int start = 0; start < 2; ++start) MainFrame frame;
+  desktop.arguments[0].clear();
+  Configuration configuration;
+  ASSERT_EQ(0, configuration.load(u"/sdcard/foo.dat"_s));
+  ASSERT_EQ(1, configuration.recent_files.count());
+  EXPECT_TRUE(configuration.recent_files[0] == u"/sdcard/film.mp4"_s);
+
+  constexpr struct {
+    int volume, steps, result;
+  } kCases[] = {{60000, -1, 43690}, {0, 1, 10922}, {65535, 1, 65535}, {5000, -1, 0}, {-1, 1, 10922}};
+  for (const auto& [volume, steps, result] : kCases) EXPECT_EQ(result, step_volume(volume, steps)) << volume;
 }
 
 }  // namespace

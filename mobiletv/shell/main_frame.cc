@@ -1,5 +1,6 @@
 #include "mobiletv/shell/main_frame.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "mobiletv/base/debug_log.h"
@@ -27,9 +28,51 @@ MainFrame::MainFrame() : configuration_file_(file_get_pathname(desktop.applicati
   main_view_.flags = DOCK_FILL | VIEW_VISIBLE;
   add_child(main_view_);
   if (build_player) player = build_player();
+  if (const StringList& arguments = desktop.arguments[0]; arguments.count() > 1) open_startup_file(arguments[1]);
 }
 
 MainFrame::~MainFrame() { configuration_.save(configuration_file_); }
+
+void MainFrame::open_startup_file(Stringr path) {
+  StringList& recent = configuration_.recent_files;
+  for (int i = recent.count() - 1; i >= 0; --i) {
+    if (recent[i] == path) recent.remove(i);
+  }
+  if (recent.count() >= Configuration::kRecentFiles) recent.remove(recent.count() - 1);
+  recent.insert(0, path);
+  bool opened = false;
+  pool_guarded([&] { opened = player && player->open_file(path) == 0; });
+  if (opened) {
+    debug_log << "open file " << path << " ok, media time = " << player->duration() << "ms\r\n";
+  } else {
+    debug_log << "open file " << path << " failed\r\n";
+  }
+}
+
+int step_volume(int volume, int steps) {
+  constexpr int kFull = 65535, kSteps = 6;
+  const int level = (std::max(volume, 0) * kSteps + kFull / 2) / kFull;
+  return kFull * std::clamp(level + steps, 0, kSteps) / kSteps;
+}
+
+int MainFrame::on_key(const WindowEvent& event) {
+  if (Frame::on_key(event) != 0) return 1;
+  enum { kEnter = 0x0D, kUp = 0x26, kDown = 0x28, kAlt = 4 << 16 };
+  if (event.code != EVENT_KEY_DOWN) return 0;
+  switch (event.modifiers << 16 | event.argument) {
+    case kUp:
+    case kDown:
+      if (player) player->set_volume(step_volume(player->set_volume(-1), event.argument == kUp ? 1 : -1));
+      break;
+    case kAlt | kEnter:
+      full_screen = !full_screen;
+      break;
+    default:
+      return 0;
+  }
+  redraw();
+  return 1;
+}
 
 int MainFrame::idle_process(int64_t now) {
   const std::lock_guard lock(gui.interface_lock);

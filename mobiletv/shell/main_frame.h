@@ -22,10 +22,14 @@ class MainFrame : public Frame {
   // sleeps and lets it in.
   int idle_process(int64_t now) override;
 
+  // The arrow keys change the volume, Alt and Enter the use of the screen.
+  int on_key(const WindowEvent& event) override;
+
   ObjectPtr<Player> player;  // null when there is none
 
  private:
   bool player_update(int64_t now);
+  void open_startup_file(Stringr path);
 
   MainView main_view_;
   const String configuration_file_;
@@ -33,6 +37,9 @@ class MainFrame : public Frame {
   int64_t last_second_ = 0;
   int64_t last_drawing_ = 0;
 };
+
+// The volume that is so many steps louder, or softer, than this one. There are six of them between 0 and 65535.
+int step_volume(int volume, int steps);
 
 // Runs the player on this thread until it is told to quit. What it returns is the status of the process.
 int Main();

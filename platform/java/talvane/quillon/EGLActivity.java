@@ -19,6 +19,9 @@ public class EGLActivity {
   /** Gets all sound as 16-bit samples. */
   public static OutputStream loudspeaker = OutputStream.nullOutputStream();
 
+  /** What the sound is that it gets, since the player began with it. */
+  public static volatile int soundChannels, soundRate;
+
   /** The content of pictures 0 to 3, which replace missing video; null: there is none. */
   public static IntFunction<byte[]> resources = id -> null;
 
@@ -59,6 +62,8 @@ public class EGLActivity {
   }
 
   static AudioPortAndroid buildAudioPort(int channels, int rate, int periodBytes, int sampleBytes) {
+    soundChannels = channels;
+    soundRate = rate;
     return new AudioPortAndroid(channels, rate, periodBytes, sampleBytes, loudspeaker);
   }
 

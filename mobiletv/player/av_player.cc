@@ -1,0 +1,128 @@
+#include "mobiletv/player/av_player.h"
+
+#include <algorithm>
+
+#include "mobiletv/base/files.h"
+#include "mobiletv/base/stream_files.h"
+#include "mobiletv/player/still_picture.h"
+#include "mobiletv/video/snapshot.h"
+
+namespace {
+
+constexpr uint32_t kWhole = 0x10000;  // of a film, where its parts are fractions of 16 bits
+
+// When what is heard now was to be heard; NO_TIME before there is sound.
+int64_t heard_time(const FFAVStream& stream) {
+  if (stream.audio_pts == NO_TIME || !stream.sound_buffer) return NO_TIME;
+  const SoundBuffer& buffer = *stream.sound_buffer;
+  constexpr int kSampleBytes = 2;
+  return stream.audio_pts +
+         muldiv_round(stream.audio_bytes, 1000, int64_t{stream.sample_rate} * stream.channels * kSampleBytes) -
+         muldiv_round(buffer.ring.fill(), 1000, int64_t{buffer.sample_rate} * buffer.channels * kSampleBytes);
+}
+
+void append_set(const ParameterSet& set, Vector<uint8_t>* sets) {
+  if (set.size == 0) return;
+  for (const uint8_t byte : {0, 0, 0, 1}) sets->append(byte);
+  for (int i = 0; i < set.size; ++i) sets->append(set.data.get()[i]);
+}
+
+}  // namespace
+
+AVPlayer::AVPlayer() : no_signal_(load_picture(1)), no_video_(load_picture(2)), too_large_(load_picture(3)) {}
+
+// ---- Sources
+
+void AVPlayer::close_source() {
+  text_ = nullptr;
+  demuxer_.reset();
+  input_.reset();
+}
+
+int AVPlayer::open_file(Stringr path) {
+  close_source();
+  if (path.in_list(u"rtsp://"_s, Stringr::LIST_BEGINS)) return -1;  // never a file; no network streams yet
+  ObjectPtr<FileInStream> file(new FileInStream);
+  if (file->open_file(path) != 0) return -6;
+  demuxer_ = select_av_demuxer(path, file.get());
+  if (!demuxer_) return -6;
+  input_ = std::move(file);
+  demuxer_->text_subtitles.load_srt(file_get_pathname(path) + u".srt"_s, 0);
+  paused_ = false;
+  return 0;
+}
+
+// ---- Control
+
+int AVPlayer::pause(bool paused) {
+  if (!demuxer_ || receiver()) return -1;
+  paused_ = paused;
+  demuxer_->clock_base = NO_TIME;
+  for (FFAVStream* stream : demuxer_->streams) {
+    stream->synchronised = false;
+    if (stream->sound_buffer) stream->sound_buffer->paused = paused;
+  }
+  return 0;
+}
+
+int64_t AVPlayer::position() {
+  if (!demuxer_) return NO_TIME;
+  int64_t time = demuxer_->last_video_time;
+  if (!has_video()) {
+    for (const FFAVStream* stream : demuxer_->streams) {
+      if (stream->active) time = std::max(time, heard_time(*stream));
+    }
+  }
+  return time == NO_TIME ? 0 : time - demuxer_->start_time;
+}
+
+int64_t AVPlayer::seek(int64_t position) {
+  if (!demuxer_ || demuxer_->duration < 1) return -1;
+  FFAVDemuxer& demuxer = *demuxer_;
+  const int64_t length = demuxer.duration;
+  const int64_t target = demuxer.start_time + std::clamp<int64_t>(position, 0, length);
+  const int result = demuxer.seek_flush(target);
+  demuxer.last_video_time = target;
+  if (result == 0) return 0;
+
+  // A source that knows no times is moved to about the place.
+  const int64_t part = muldiv_round(target - demuxer.start_time, kWhole, length);
+  if (demuxer.index.count() > 0) {
+    demuxer.index_cursor = part * demuxer.index.count() / kWhole;
+  } else if (demuxer.input) {
+    demuxer.input->seek(muldiv_round(part, demuxer.input->size(), kWhole));
+  }
+  return 0;
+}
+
+int AVPlayer::set_volume(int volume) {
+  if (!demuxer_) return -1;
+  for (const FFAVStream* stream : demuxer_->streams) {
+    if (stream->sound_buffer) return stream->sound_buffer->port->set_volume(volume);
+  }
+  return -1;
+}
+
+// ---- What is playing, for others
+
+int AVPlayer::start_recording(Stringr path) { return dvb_log.create_file(path, 0666); }
+int AVPlayer::stop_recording() { return dvb_log.is_open() ? dvb_log.close_file() : 0; }
+bool AVPlayer::recording() { return dvb_log.is_open() && !dvb_log.failed(); }
+
+int AVPlayer::snapshot(Stringr path) {
+  const CodecContext* const video = current_video();
+  if (!video || video->width < 1 || video->height < 1 || !video->out_data[0]) return -1;
+  return encode_jpg(path, *video);
+}
+
+Vector<uint8_t> AVPlayer::get_h264_decoding_param() {
+  Vector<uint8_t> sets;
+  if (!demuxer_) return sets;
+  for (const FFAVStream* stream : demuxer_->streams) {
+    if (stream->codec_id != CODEC_H264) continue;
+    for (const ParameterSet& set : stream->parse_state.sequence_sets) append_set(set, &sets);
+    for (const ParameterSet& set : stream->parse_state.picture_sets) append_set(set, &sets);
+    break;
+  }
+  return sets;
+}

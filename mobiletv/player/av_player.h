@@ -1,0 +1,102 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "mobiletv/demux/demuxer.h"
+#include "mobiletv/live/live_receiver.h"
+#include "mobiletv/player/player.h"
+
+// Plays one source at a time: it reads or receives packets, decodes the frame that is due next, and keeps sound and
+// pictures in step.
+//
+//   av_player.cc    sources, control, and what others get of what is playing
+//   pipeline.cc     one tick: from packets to a picture and queued sound
+//   television.cc   receivers, scanning and tuning
+//
+// Streams and services of a live source may be replaced whenever it gets data: nothing here keeps the address of one.
+class AVPlayer : public Player {
+ public:
+  AVPlayer();
+  ~AVPlayer() override { stop_recording(); }
+
+  Tick poll(int64_t now) override;
+  CodecContext* current_video() override { return demuxer_ ? demuxer_->current_video : nullptr; }
+  void draw_subtitles(bool draw) override;
+
+  void close_source() override;
+  int open_file(Stringr path) override;
+
+  int open_device() override;
+  int close_device() override;
+  int scan_dvb(int mode, int frequency, int bandwidth) override;
+  const Vector<DVBChannelInfo>& scanned_channels() override { return scanned_channels_; }
+  int tune_dvb(int mode, int frequency, int bandwidth, int sub_channel, int channel_id) override;
+  int signal_quality() override { return receiver() ? signal_quality_ : -1; }
+  const Vector<EPGEvent>* guide(int channel_id) override;
+
+  bool paused() override { return paused_; }
+  int pause(bool paused) override;
+  int64_t position() override;
+  int64_t duration() override { return demuxer_ ? demuxer_->duration : NO_TIME; }
+  int64_t seek(int64_t position) override;
+  int set_volume(int volume) override;
+
+  int start_recording(Stringr path) override;
+  int stop_recording() override;
+  bool recording() override;
+  int snapshot(Stringr path) override;
+  Vector<uint8_t> get_h264_decoding_param() override;
+
+ private:
+  LiveReceiver* receiver() const { return demuxer_ ? demuxer_->receiver : nullptr; }
+
+  // ---- The tick
+  Tick play(int64_t now);
+  void recover(int64_t now);
+  bool receive(int64_t now);
+  bool service_lacks_video() const;
+  bool queues_are_stuck() const;
+  bool has_video() const;
+  bool picture_stays(int64_t now) const;
+  bool sound_suffices() const;
+  void serve_sound_ports();
+  PacketPtr next_frame();
+  Tick wait_for_data();
+
+  // ---- Decoding
+  bool decode(PacketPtr frame, int64_t now);
+  bool choose(FFAVStream& stream);
+  bool decode_picture(FFAVStream& stream, int64_t now);
+  bool show(CodecContext& video, int64_t time, int64_t now);
+  bool move_clock(int64_t time, int64_t now);
+  void count_picture(int64_t now);
+  void decode_sound(FFAVStream& stream);
+  void align_sound(FFAVStream& stream, int64_t time);
+  bool starts_silently(FFAVStream& stream, int bytes);
+  void decode_subtitle(FFAVStream& stream);
+  void choose_text();
+
+  // ---- Television
+  int tune();
+
+  // Pictures of the application that replace missing video; null where it has none.
+  const ObjectPtr<FFAVDemuxer> no_signal_, no_video_, too_large_;
+
+  ObjectPtr<ByteInStream> input_;  // of a file
+  ObjectPtr<FFAVDemuxer> demuxer_;
+  bool paused_ = false;
+  int64_t second_ = 0;                // of the last tick
+  const TxtSubItem* text_ = nullptr;  // of a subtitle file, that is shown
+  int64_t last_picture_time_ = 0;     // of the wall clock
+  int picture_duration_ = 0;          // of the one that is shown, as far as is known
+  int64_t count_start_ = 0;           // pictures are counted from then on
+  int count_ = 0;
+  int dropped_ = 0;  // pictures since the last one that was shown
+
+  Vector<DVBChannelInfo> scanned_channels_;
+  DVBChannelInfo channel_;       // that was tuned last
+  int64_t tune_time_ = NO_TIME;  // the first tick after it
+  int64_t recovery_time_ = 0;
+  int signal_quality_ = 0;
+  int64_t measured_ = 0;  // when, in periods
+};

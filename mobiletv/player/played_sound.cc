@@ -1,0 +1,67 @@
+#include "mobiletv/player/played_sound.h"
+
+#include <algorithm>
+
+#include "mobiletv/audio/downmix.h"
+#include "mobiletv/base/av_flags.h"
+
+namespace {
+
+constexpr int kHighestRate = 384000;
+constexpr int kHighestPlayedRate = 48000;
+
+int16_t saturated(int64_t sample) { return std::clamp<int64_t>(sample, INT16_MIN, INT16_MAX); }
+
+void mix_to_stereo(const ChannelGains* gains, PlayedSound* sound) {
+  const int16_t* source = sound->samples;
+  for (int16_t *out = sound->samples, *end = out + 2 * sound->frames; out < end; out += 2) {
+    int64_t left = 0, right = 0;
+    for (int channel = 0; channel < sound->channels; ++channel, ++source) {
+      left += int64_t{*source} * gains[channel].left;
+      right += int64_t{*source} * gains[channel].right;
+    }
+    out[0] = saturated(left >> 16);
+    out[1] = saturated(right >> 16);
+  }
+  sound->channels = 2;
+}
+
+// The first and the last sample stay, those between are interpolated.
+void halve_rate(PlayedSound* sound) {
+  const int channels = sound->channels, frames = sound->frames / 2;
+  const int64_t step = frames > 1 ? (int64_t{sound->frames - 1} << 16) / (frames - 1) : 0;
+  for (int i = 0; i < frames; ++i) {
+    const int64_t position = i * step;
+    const int16_t* const source = sound->samples + (position >> 16) * channels;
+    const int fraction = position & 0xFFFF;
+    for (int channel = 0; channel < channels; ++channel) {
+      // Where the fraction is 0, there may be no next sample.
+      const int64_t difference = fraction ? source[channels + channel] - source[channel] : 0;
+      sound->samples[i * channels + channel] = source[channel] + (difference * fraction >> 16);
+    }
+  }
+  sound->frames = frames;
+  sound->sample_rate /= 2;
+}
+
+void play_on_both_sides(int channel, PlayedSound* sound) {
+  for (int16_t *frame = sound->samples, *end = frame + 2 * sound->frames; frame < end; frame += 2) {
+    frame[!channel] = frame[channel];
+  }
+}
+
+}  // namespace
+
+bool convert_sound(const CodecContext& stream, PlayedSound* sound) {
+  const int channels = stream.out_channels, rate = stream.out_sample_rate;
+  if (channels < 1 || channels > kMostChannels || rate < 1 || rate > kHighestRate) return false;
+  *sound = {reinterpret_cast<int16_t*>(stream.out_data[0]), 0, channels, rate};
+  sound->frames = stream.out_linesize / sound->frame_bytes();
+  if (channels > 2) mix_to_stereo(stream.downmix, sound);
+  while (sound->sample_rate > kHighestPlayedRate) halve_rate(sound);
+  if (sound->channels == 2 && (av_audio_out == 0 || av_audio_out == 1)) play_on_both_sides(av_audio_out, sound);
+  if (av_flags & AV_FLAG_LOUD) {
+    for (int i = 0; i < sound->frames * sound->channels; ++i) sound->samples[i] = saturated(2 * sound->samples[i]);
+  }
+  return sound->frames > 0;
+}

@@ -1,0 +1,366 @@
+#include "mobiletv/player/player.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <set>
+
+#include "mobiletv/audio/sound_buffer.h"
+#include "mobiletv/base/av_flags.h"
+#include "mobiletv/base/stream_files.h"
+#include "mobiletv/demux/media_testing.h"
+#include "mobiletv/live/live_receiver.h"
+#include "mobiletv/live/transport_testing.h"
+
+namespace {
+
+constexpr int64_t kStart = 1'700'000'000'000;
+constexpr int kTick = 2;
+
+// The player's wall clock, by which its surroundings live, too.
+int64_t now;
+
+// What the loudspeaker has given: when tones began, and how much of the time there was silence.
+struct Heard {
+  std::vector<int64_t> beeps;
+  int64_t tone = 0, silence = 0;  // samples
+} heard;
+
+// Plays in real time what it is given, 200 ms later, as the handset does.
+class LoudspeakerPort : public SoundPort {
+ public:
+  LoudspeakerPort(int channels, int rate, int period_bytes)
+      : channels_(channels), rate_(rate), samples_(period_bytes / 2), quiet_(rate) {}
+
+  int lock_out() override {
+    const int period = samples_.size() / channels_ * 1000 / rate_;
+    if (busy_until_ - now > kDelay - period) return -1;
+    buffer = reinterpret_cast<uint8_t*>(samples_.data());
+    return samples_.size() * 2;
+  }
+  int unlock_out() override {
+    const double start = std::max<double>(busy_until_, now);
+    const int frames = samples_.size() / channels_;
+    for (int i = 0; i < frames; ++i) {
+      const bool sounds = abs(samples_[i * channels_]) > 1000;
+      if (sounds && quiet_ > rate_ / 4) heard.beeps.push_back(start + i * 1000.0 / rate_);
+      quiet_ = sounds ? 0 : quiet_ + 1;
+      ++(quiet_ < rate_ / 100 ? heard.tone : heard.silence);
+    }
+    busy_until_ = start + frames * 1000.0 / rate_;
+    return 0;
+  }
+
+ private:
+  static constexpr int kDelay = 200;
+  int channels_, rate_;
+  std::vector<int16_t> samples_;
+  int quiet_;  // samples since the last tone
+  double busy_until_ = 0;
+};
+
+String path_of(const std::string& path) {
+  String name;
+  name.append(path.data(), path.size());
+  return name;
+}
+
+bool is_white(const CodecContext& video) {
+  return video.out_data[0][video.height / 2 * video.out_linesize + video.width / 2] > 128;
+}
+
+class PlayerTest : public testing::Test {
+ protected:
+  PlayerTest() : player(build_player()) {
+    now = kStart;
+    heard = {};
+  }
+  ~PlayerTest() override {
+    player.reset();
+    get_live_receiver().reset();
+  }
+
+  // The last tick's result.
+  Player::Tick play(
+      int milliseconds, const std::function<void()>& at_picture = [] {}) {
+    Player::Tick tick = Player::NOTHING_NEW;
+    for (const int64_t end = now + milliseconds; now < end; now += kTick) {
+      tick = player->poll(now);
+      if (tick != Player::NEW_PICTURE) continue;
+      ++pictures;
+      const bool white = is_white(*player->current_video());
+      if (white && !white_) flashes.push_back(now);
+      white_ = white;
+      at_picture();
+    }
+    return tick;
+  }
+
+  // Each flash since the last call was heard within 60 ms of it.
+  void expect_in_step(size_t least_flashes) {
+    EXPECT_GE(flashes.size(), least_flashes);
+    for (const int64_t flash : flashes) {
+      if (flash > now - 300) continue;  // its beep is still to come
+      int64_t nearest = 1000;
+      for (const int64_t beep : heard.beeps) {
+        if (abs(beep - flash) < abs(nearest)) nearest = beep - flash;
+      }
+      EXPECT_LE(abs(nearest), 60) << "the beep " << nearest << " ms after the flash at " << flash - kStart;
+    }
+    forget();
+  }
+  void forget() {
+    flashes.clear();
+    heard = {};
+  }
+
+  ObjectPtr<Player> player;
+  int pictures = 0;
+  std::vector<int64_t> flashes;
+
+ private:
+  bool white_ = false;
+};
+
+// A white flash and a beep begin each second.
+std::string flashes_and_beeps(const std::string& name, int seconds, const std::string& options) {
+  const std::string length = std::to_string(seconds);
+  return make_clip(name, "-f lavfi -i color=black:s=96x64:r=25:d=" + length +
+                             ",geq=lum='if(lt(mod(T\\,1)\\,0.2)\\,235\\,16)':cb=128:cr=128 "
+                             "-f lavfi -i aevalsrc='if(lt(mod(t\\,1)\\,0.2)\\,0.8*sin(6283*t)\\,0)':s=48000:d=" +
+                             length + " -c:v libx264 -preset veryfast -g 25 -bf 2 -c:a aac " + options);
+}
+
+TEST_F(PlayerTest, SoundAndPictureStayTogether) {
+  ASSERT_EQ(player->open_file(path_of(flashes_and_beeps("step.mp4", 45, ""))), 0);
+  play(30000);
+  expect_in_step(28);
+
+  EXPECT_EQ(player->pause(true), 0);
+  const int shown = pictures;
+  play(1234);
+  EXPECT_EQ(pictures, shown);
+  EXPECT_EQ(player->pause(false), 0);
+  heard = {};
+  play(5000);
+  expect_in_step(4);
+
+  EXPECT_EQ(player->seek(10300), 0);
+  EXPECT_NEAR(player->position(), 10300, 50);
+  heard = {};
+  play(5000);
+  EXPECT_NEAR(player->position(), 15300, 1500);  // pictures begin at the next key frame
+  expect_in_step(3);
+  EXPECT_EQ(player->seek(44000), 0);
+  EXPECT_EQ(play(3000), Player::PLAYED_OUT);
+}
+
+TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
+  const std::string song = make_clip("song.mp4", "-f lavfi -i sine=440:r=44100:d=60 -c:a aac");
+  ASSERT_EQ(player->open_file(path_of(song)), 0);
+  play(5000);
+  EXPECT_NEAR(player->position(), 5000, 300);
+  EXPECT_EQ(player->seek(40000), 0);
+  play(1000);
+  heard = {};
+  play(5000);
+  EXPECT_EQ(heard.silence, 0);
+  EXPECT_NEAR(heard.tone, 5 * 44100, 2048);
+  EXPECT_NEAR(player->position(), 46000, 300);
+  EXPECT_EQ(player->snapshot(path_of(scratch_file("none.jpg"))), -1);
+  EXPECT_EQ(play(14500), Player::PLAYED_OUT);
+}
+
+TEST_F(PlayerTest, SurroundSoundAtAHighRateBecomesStereo) {
+  const std::string film =
+      make_clip("surround.mp4", "-f lavfi -i aevalsrc='0|0|0.5*sin(2764*t)|0|0|0':s=96000:d=3:c=5.1 -c:a aac");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  play(2000);
+  EXPECT_NEAR(heard.tone, 2 * 48000, 9600);
+}
+
+TEST_F(PlayerTest, TextsBesideTheFilmAreDrawnInTheirTimeAndTakenOutAgain) {
+  const std::string film = make_clip("texts.mp4", "-f lavfi -i color=black:s=320x240:r=25:d=4 -c:v libx264");
+  write_file("texts.srt", "1\n00:00:01,000 --> 00:00:02,000\nHello\n\n");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  std::map<int, bool> texts;  // by tenths of a second
+  play(3000, [&] {
+    const CodecContext& video = *player->current_video();
+    const auto brightest = [&] {
+      const uint8_t* const pixels = video.out_data[0];
+      return *std::max_element(pixels, pixels + video.out_linesize * video.height);
+    };
+    player->draw_subtitles(true);
+    texts[player->position() / 100] = brightest() > 100;
+    player->draw_subtitles(false);
+    ASSERT_LT(brightest(), 30);
+  });
+  EXPECT_FALSE(texts.at(9));
+  EXPECT_TRUE(texts.at(10) && texts.at(15) && texts.at(19));
+  EXPECT_FALSE(texts.at(20));
+}
+
+// A tuner of the test: what is on the air at the player's time, with a tunnel on the way.
+class Broadcast : public LiveReceiver {
+ public:
+  Broadcast(const std::string& path, int bytes_per_second) : stream_(read_file(path)), rate_(bytes_per_second) {
+    mode = DVB_MODE_ISDB_T;
+  }
+  int lock_channel(int, int, int) override {
+    ++locks;
+    return 0;
+  }
+  int consume_data(FFAVDemuxer* demuxer) override {
+    // While a scan waits, the player's clock stands still.
+    if (now == last_) scanned_ += 10;
+    last_ = now;
+    const size_t end = std::min<int64_t>((now - kStart + scanned_) * rate_ / 1000, stream_.size());
+    if (end > sent_ && (now < tunnel_start || now > tunnel_end)) {
+      demuxer->handle_live_data(reinterpret_cast<const uint8_t*>(stream_.data()) + sent_, end - sent_, 0);
+    }
+    sent_ = std::max(sent_, end);
+    return 0;
+  }
+  int statistics(int) override { return 80; }
+
+  int64_t tunnel_start = INT64_MAX, tunnel_end = INT64_MAX;
+  int locks = 0;
+
+ protected:
+  int init() override { return 0; }
+
+ private:
+  const std::string stream_;
+  const int rate_;
+  size_t sent_ = 0;
+  int64_t last_ = 0, scanned_ = 0;
+};
+
+Broadcast& broadcast(const std::string& path, int bits_per_second) {
+  auto* const receiver = new Broadcast(path, bits_per_second / 8);
+  get_live_receiver().reset(receiver);
+  return *receiver;
+}
+
+TEST_F(PlayerTest, TelevisionGoesOnAfterATunnel) {
+  const std::string film = flashes_and_beeps("live.ts", 30, "-muxrate 800k -f mpegts");
+  Broadcast& receiver = broadcast(film, 800000);
+  EXPECT_EQ(player->signal_quality(), -1);
+  ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
+  play(4000);  // with the silence at the start
+  forget();
+  play(6000);
+  expect_in_step(5);
+  EXPECT_EQ(player->signal_quality(), 80);
+  EXPECT_EQ(player->pause(true), -1);
+  receiver.tunnel_start = now;
+  receiver.tunnel_end = now + 2500;
+  play(6000);
+  forget();
+  play(8000);
+  expect_in_step(7);
+  EXPECT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
+  EXPECT_EQ(receiver.locks, 1);
+}
+
+TEST_F(PlayerTest, ScanFindsServicesAndARecordingHoldsTheOneThatPlays) {
+  const std::string air =
+      make_clip("air.ts",
+                "-f lavfi -i testsrc2=s=96x64:r=25:d=12 -f lavfi -i testsrc2=s=128x96:r=25:d=12 -f lavfi -i "
+                "sine=440:r=48000:d=12 "
+                "-f lavfi -i sine=880:r=32000:d=12 -map 0 -map 2 -map 1 -map 3 -c:v mpeg2video -g 1 -b:v 400k -c:a aac "
+                "-program title=One:program_num=11:st=0:st=1 -program title=Two:program_num=22:st=2:st=3 "
+                "-muxrate 2000k -f mpegts");
+  get_live_receiver().reset();
+  simulate_file = path_of(air);
+  ASSERT_EQ(player->scan_dvb(DVB_MODE_ISDB_T, 500, 6), 2);
+  EXPECT_EQ(text_of(player->scanned_channels()[0].name), "One");
+  EXPECT_EQ(text_of(player->scanned_channels()[1].name), "Two");
+  EXPECT_EQ(player->scanned_channels()[1].events->count(), 0);
+
+  // The simulated tuner has its own clock.
+  const auto play_now = [&](int seconds) {
+    for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+         std::chrono::steady_clock::now() < end; usleep(2000)) {
+      now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
+      pictures += player->poll(now) == Player::NEW_PICTURE;
+    }
+  };
+  ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, player->scanned_channels()[1].channel_id), 0);
+  play_now(1);
+  const std::string copy = scratch_file("copy.ts");
+  EXPECT_EQ(player->start_recording(path_of(copy)), 0);
+  EXPECT_TRUE(player->recording());
+  play_now(5);
+  EXPECT_GT(pictures, 50);
+  EXPECT_EQ(player->current_video()->width, 128);
+  EXPECT_EQ(player->stop_recording(), 0);
+  EXPECT_FALSE(player->recording());
+  EXPECT_EQ(output_of("ffmpeg -v error -i " + copy + " -f null - 2>&1"), "");
+  std::set<int> pids;
+  const std::string packets = read_file(copy);
+  for (size_t at = 0; at < packets.size(); at += 188) pids.insert((packets[at + 1] & 0x1F) << 8 | packets[at + 2]);
+  EXPECT_TRUE(pids.contains(0x102) && pids.contains(0x103));
+  EXPECT_FALSE(pids.contains(0x100) || pids.contains(0x101));
+}
+
+TEST_F(PlayerTest, ParameterSetsAndSnapshotBelongToThePicture) {
+  const std::string film = make_clip(
+      "key.mp4", "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -c:v libx264 -g 25 -sc_threshold 0 -pix_fmt yuv420p");
+  const std::string picture = scratch_file("key.jpg");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  EXPECT_EQ(player->snapshot(path_of(picture)), -1);
+  int result = -1;
+  play(3000, [&] {
+    if (player->position() == 2000) result = player->snapshot(path_of(picture));
+  });
+  EXPECT_EQ(result, 0);
+
+  const Vector<uint8_t> sets = player->get_h264_decoding_param();
+  const std::string frame = scratch_file("key.264"), stream = scratch_file("whole.264");
+  output_of("ffmpeg -v error -ss 2 -i " + film + " -c copy -frames:v 1 -bsf:v " +
+            "h264_mp4toannexb,filter_units=remove_types=6-9 " + frame);
+  write_file("whole.264", std::string(sets.begin(), sets.end()) + read_file(frame));
+  const std::string report =
+      output_of("ffmpeg -i " + stream + " -i " + picture +
+                " -lavfi '[0]extractplanes=y[a];[1]extractplanes=y[b];[a][b]psnr' -f null - 2>&1");
+  const size_t at = report.find("average:");
+  ASSERT_NE(at, std::string::npos) << report;
+  EXPECT_GT(atof(report.c_str() + at + 8), 30);
+}
+
+TEST_F(PlayerTest, WithoutMemoryAChannelIsTunedAgainOnceAndAFilmIsClosed) {
+  const auto exhaust = [&] {
+    std::vector<void*> blocks;
+    for (int size = 1 << 24; size >= 16; size /= 2) {
+      while (pool_guarded([&] { blocks.push_back(pool_alloc(nullptr, size)); })) {
+      }
+    }
+    Player::Tick tick = Player::NOTHING_NEW;
+    for (const int64_t end = now + 2000; tick != Player::RECOVERED && now < end; now += kTick) tick = player->poll(now);
+    for (void* block : blocks) mm_free(block);
+    return tick;
+  };
+  ASSERT_EQ(player->open_file(path_of(flashes_and_beeps("step.mp4", 45, ""))), 0);
+  play(1000);
+  EXPECT_EQ(exhaust(), Player::RECOVERED);
+  EXPECT_EQ(player->duration(), NO_TIME);
+
+  broadcast(flashes_and_beeps("live.ts", 30, "-muxrate 800k -f mpegts"), 800000);
+  ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
+  play(4000);
+  EXPECT_EQ(exhaust(), Player::RECOVERED);
+  EXPECT_EQ(player->signal_quality(), 2);
+  pictures = 0;
+  play(6000);
+  EXPECT_GT(pictures, 50);
+  EXPECT_EQ(exhaust(), Player::RECOVERED);
+  EXPECT_EQ(player->signal_quality(), -1);
+}
+
+}  // namespace
+
+ObjectPtr<SoundPort> sound_port_new(int channels, int sample_rate, int period_bytes, int) {
+  return ObjectPtr<SoundPort>(new LoudspeakerPort(channels, sample_rate, period_bytes));
+}
