@@ -1,6 +1,7 @@
+#include <tunerkit/mtv23x_hal.h>
 #include <tunerkit/mtv_hal.h>
 
-// This machine has no tuner: opening it fails, and nothing else succeeds either.
+// This machine has no tuner: opening one fails, and nothing else succeeds either.
 int MtvHAL_OpenDevice() { return -1; }
 int MtvHAL_CloseDevice() { return -1; }
 int MtvHAL_Start(int) { return -1; }
@@ -21,3 +22,17 @@ void def_dm_timer(void (*)()) {}
 void suspend_dm_timer() {}
 uint32_t get_periodic_debug_info_mask() { return 0; }
 void clear_periodic_debug_info_mask() {}
+
+int MTV23xHAL_OpenDevice() { return -1; }
+int MTV23xHAL_CloseDevice() { return -1; }
+int MTV23xHAL_Start(int) { return -1; }
+int MTV23xHAL_End() { return -1; }
+int MTV23xHAL_ScanChannel(int, int, int, int) { return -1; }
+int MTV23xHAL_GetSignalInfo(Mtv23xSignalInfo*) { return -1; }
+int MTV23xHAL_StartTS() { return -1; }
+int MTV23xHAL_StopTS() { return -1; }
+int MTV23xHAL_IsTSStarted() { return 0; }
+int MTV23xHAL_ReadTS(uint8_t*, int, int* length) {
+  *length = 0;
+  return -1;
+}

@@ -30,6 +30,7 @@ const FormatInfo all_fmts[] = {
     {create_demuxer<Mp3Demuxer>, false},
     {create_demuxer<MpegpsDemuxer>, false},
     {create_mpegts_demuxer, false},
+    {create_cmmb_demuxer, false},
     {create_demuxer<MovDemuxer>, false},
     {create_demuxer<AviDemuxer>, false},
     {create_demuxer<RawVideoDemuxer>, false},
@@ -40,3 +41,4 @@ const FormatInfo all_fmts[] = {
 };
 
 __attribute__((weak)) ObjectPtr<FFAVDemuxer> create_mpegts_demuxer() { return nullptr; }
+__attribute__((weak)) ObjectPtr<FFAVDemuxer> create_cmmb_demuxer() { return nullptr; }

@@ -123,6 +123,7 @@ ObjectPtr<FFAVDemuxer> create_demuxer() {
 }
 extern const FormatInfo all_fmts[];
 ObjectPtr<FFAVDemuxer> create_mpegts_demuxer();  // mobiletv/live
+ObjectPtr<FFAVDemuxer> create_cmmb_demuxer();    // mobiletv/live
 
 // The reader that takes the input, or null. Neither owns the input.
 ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input);

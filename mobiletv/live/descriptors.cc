@@ -40,12 +40,6 @@ uint32_t codec_of_registration(uint32_t format) {
   }
 }
 
-// Three letters, the first one lowest.
-uint32_t read_language(TableReader& reader) {
-  const uint32_t first = reader.get_byte(), second = reader.get_byte();
-  return first | second << 8 | reader.get_byte() << 16;
-}
-
 // The codec that a stream's descriptor names, or none.
 uint32_t read_stream_descriptor(int tag, TableReader& body, PidInfo& info) {
   constexpr int kCaptions = 0x0008, kOneSegmentCaptions = 0x0012;
@@ -53,14 +47,14 @@ uint32_t read_stream_descriptor(int tag, TableReader& body, PidInfo& info) {
     case kRegistration:
       return codec_of_registration(body.get_be32());
     case kLanguage:
-      info.language = read_language(body);
+      info.language = body.get_language();
       break;
     case kSlStream:
       info.es_id = body.get_be16();
       break;
     case kSubtitling:
       info.codec_id = CODEC_DVB_SUBTITLE;
-      info.language = read_language(body);
+      info.language = body.get_language();
       body.skip(1);
       info.subtitle_pages = body.get_be16();
       info.subtitle_pages |= body.get_be16() << 16;
@@ -103,7 +97,7 @@ void MpegtsDemuxer::parse_ts_descriptors(TableReader& table, MpegtsService* serv
       read_text(body, &service->name);
     }
     if (event && tag == kShortEvent) {
-      event->language = read_language(body);
+      event->language = body.get_language();
       read_text(body, &event->name);
       read_text(body, &event->text);
     }

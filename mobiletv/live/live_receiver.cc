@@ -2,8 +2,12 @@
 
 #include "mobiletv/base/startup.h"
 #include "mobiletv/demux/demuxer.h"
+#include "mobiletv/live/cmmb_demuxer.h"
 #include "mobiletv/live/mpegts_demuxer.h"
+#include "mobiletv/live/one_segment_receiver.h"
 #include "mobiletv/live/simulate_receiver.h"
+#include "mobiletv/live/tuner_kit_receiver.h"
+#include "mobiletv/live/vozad_receiver.h"
 
 int LiveReceiver::scan_channel(int, int, Vector<int>* sub_channels) {
   sub_channels->append(0);
@@ -35,6 +39,10 @@ ObjectPtr<LiveReceiver> build_live_receiver(int mode) {
   // A recording goes before all tuners.
   constexpr ObjBuilder<LiveReceiver, int> all_devices[] = {
       row<SimulateReceiver, &LiveReceiver::build>("receiver SimulateReceiver"),
+      row<VozadReceiver, &LiveReceiver::build>("receiver VozadReceiver"),
+      row<TunerKitReceiver, &LiveReceiver::build>("receiver TunerKitReceiver"),
+      row<TunerKitIsdbReceiver, &LiveReceiver::build>("receiver TunerKitIsdbReceiver"),
+      row<TunerKit1segReceiver, &LiveReceiver::build>("receiver TunerKit1segReceiver"),
   };
   return object_new(all_devices, std::size(all_devices), mode);
 }
@@ -50,6 +58,8 @@ ObjectPtr<FFAVDemuxer> build_live_demuxer(LiveReceiver* receiver, const DVBChann
     case DVB_MODE_ISDB_T:
     case DVB_MODE_TS2:
       return ObjectPtr<FFAVDemuxer>(new MpegtsDemuxer(receiver, channel));
+    case DVB_MODE_CMMB:
+      return ObjectPtr<FFAVDemuxer>(new CmmbDemuxer(receiver, channel));
     default: {
       ObjectPtr<FFAVDemuxer> demuxer(new FFAVDemuxer);
       demuxer->receiver = receiver;

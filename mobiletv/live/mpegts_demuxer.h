@@ -130,7 +130,6 @@ class MpegtsDemuxer : public FFAVDemuxer {
   bool service_selector(const MpegtsService& service) const;
   Vector<MpegtsService*> listed_services() const;
   void select_service(const MpegtsService& service);
-  static EPGEvent& new_event(Vector<EPGEvent>& events, int event_id);
 
   // ---- Tables
   void section_pat(const SectionHeader& header, int pid, TableReader& payload);

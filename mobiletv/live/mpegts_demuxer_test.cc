@@ -76,7 +76,6 @@ TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   const std::string path = make_broadcast(), copy = scratch_file("copy.ts");
   const Streams expected = ffmpeg_streams(path);
   simulate_file = String();
-  EXPECT_FALSE(build_live_receiver(DVB_MODE_ISDB_T));
   simulate_file.append(path.data(), path.size());
   const ObjectPtr<LiveReceiver> receiver = build_live_receiver(DVB_MODE_ISDB_T);
   ASSERT_TRUE(receiver);

@@ -9,8 +9,7 @@ const Vector<EPGEvent> empty_epgs BUILT_AT(STARTUP_GUIDE);
 
 namespace {
 
-// Anyone can send made-up numbers: the oldest entries make room.
-constexpr int kMostServices = 512;
+// Anyone can send made-up numbers: the earliest events make room.
 constexpr int kMostEvents = 4000;
 
 // Where tables are sent whatever the services are. Mode -1: everywhere.
@@ -104,12 +103,7 @@ MpegtsService* MpegtsDemuxer::find_service(int program_number) {
 MpegtsService& MpegtsDemuxer::new_service(int program_number) {
   MpegtsService* service = find_service(program_number);
   if (!service) {
-    if (services_.count() >= kMostServices) {
-      const auto is_older = [this](const ObjectPtr<MpegtsService>& a, const ObjectPtr<MpegtsService>& b) {
-        return service_uses_ - a->last_use > service_uses_ - b->last_use;
-      };
-      remove_service(std::min_element(services_.begin(), services_.end(), is_older) - services_.begin());
-    }
+    if (services_.count() >= kMostServices) remove_service(oldest_service(services_, service_uses_));
     ObjectPtr<MpegtsService> added(new MpegtsService);
     added->program_number = program_number;
     service = services_.insert(lower_bound(services_, program_number, number_of), std::move(added))->get();
@@ -123,7 +117,7 @@ void MpegtsDemuxer::remove_service(int index) {
   services_.remove(index);
 }
 
-EPGEvent& MpegtsDemuxer::new_event(Vector<EPGEvent>& events, int event_id) {
+EPGEvent& new_event(Vector<EPGEvent>& events, int event_id) {
   int index = lower_bound(events, event_id, id_of);
   if (index < events.count() && events[index].event_id == event_id) return events[index];
   if (events.count() >= kMostEvents) {
@@ -201,17 +195,20 @@ int MpegtsDemuxer::channel_control(int command, void* argument) {
   return 0;
 }
 
+void end_streams(FFAVDemuxer& demuxer) {
+  demuxer.current_video = nullptr;
+  std::fill(std::begin(demuxer.stream_chosen), std::end(demuxer.stream_chosen), false);
+  demuxer.pending.clear();
+  demuxer.close_streams();
+}
+
 void MpegtsDemuxer::select_service(const MpegtsService& service) {
   program_number_ = service.program_number;
-  // The player's notes are about the streams that end here.
-  current_video = nullptr;
-  std::fill(std::begin(stream_chosen), std::end(stream_chosen), false);
   for (const FFAVStream* stream : streams) {
     pids_[stream->id].stream = nullptr;
     pids_[stream->id].size = 0;
   }
-  pending.clear();
-  close_streams();
+  end_streams(*this);
 
   if (detected_mode_ == DVB_MODE_PULLED) {
     reset_pid_filter();

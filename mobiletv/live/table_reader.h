@@ -13,6 +13,11 @@ class TableReader : public MemInStream {
   int left() const { return end_ - current_; }
   const uint8_t* data() const { return current_; }
 
+  // Three letters, the first one lowest.
+  uint32_t get_language() {
+    const uint32_t first = get_byte(), second = get_byte();
+    return first | second << 8 | get_byte() << 16;
+  }
   // The next bytes, which are then read over here.
   TableReader part(int length) {
     const uint8_t* const start = current_;
