@@ -1,5 +1,7 @@
 #include "cues/evc/Cue.h"
 
+#include "cues/evc/Template.h"
+
 void evc_Cue::score(float) {
   throw ert_Error("%s:\nFunction is not available for %s.\n", "void evc_Cue::score( float scoreA )", classId().name());
 }
@@ -37,4 +39,42 @@ void evc_Cue::vec(const evc_Cue& cueA, ets_FloatVec&) const {
       "void evc_Cue::vec( const evc_Cue& cueA, ets_FloatVec& vecA ) const: cue '%s' cannot compute vector relation to "
       "'%s'; function is not implemented",
       classId().name(), cueA.classId().name());
+}
+
+evc_CuePtr& evc_CuePtr::create(const ebs_ClassId& classIdA) {
+  if (!classIdA.isKindOf(evc_Cue::staticClassId())) {
+    throw ert_Error("evc_CuePtr& evc_CuePtr::create( const ebs_ClassId& classIdA ): classIdA '%s' is not a cue",
+                    classIdA.name());
+  }
+  adopt(&dynamic_cast<evc_Cue&>(*classIdA.create()));
+  return *this;
+}
+
+float evc_Relator::sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A, int32 arr2SizeA) const {
+  return evc_sim(arr1A, arr1SizeA, arr2A, arr2SizeA);
+}
+
+int32 evc_Relator::repair(void* templatePtrA, int32 sizeInBytesA) const {
+  constexpr int32 kDamaged = 10;
+  const uint32* const words = static_cast<const uint32*>(templatePtrA);
+  if (!words || sizeInBytesA < 4 || words[0] > uint32(sizeInBytesA)) return kDamaged;
+  return evc_testChecksum(words) ? 0 : kDamaged;
+}
+
+int32 evc_Relator::repair(void* templatePtrA) const {
+  return repair(templatePtrA, templatePtrA ? *static_cast<const int32*>(templatePtrA) : 0);
+}
+
+bool evc_Relator::isConsistent(const void* templatePtrA, ebs_String* reportPtrA) const {
+  const uint32* const words = static_cast<const uint32*>(templatePtrA);
+  const char* report = nullptr;
+  if (!words) {
+    report = "Template pointer is NULL\n";
+  } else if (words[0] / 4 < 128 || words[0] / 4 > 32768) {
+    report = "Suspect corruption: Template header contains incorrect size value.\n";
+  } else if (!evc_testChecksum(words)) {
+    report = "Suspect corruption: Checksum test failed\n";
+  }
+  if (report && reportPtrA) *reportPtrA = report;
+  return !report;
 }

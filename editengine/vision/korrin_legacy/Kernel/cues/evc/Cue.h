@@ -3,6 +3,8 @@
 #include "mathematics/ets/Points.h"
 #include "mathematics/ets/Vectors.h"
 
+class evc_Clusterer;
+class evc_ClusterRelator;
 class evc_Relator;
 
 // A feature of a face or of a place in an image, which can be compared with another one: a Gabor jet, a vector of
@@ -40,7 +42,16 @@ class evc_Cue : public ebs_Object {
   virtual float similarity(const evc_Cue& cueA) const;
 };
 
-// Compares two cues. This one asks the first cue; others derive from it.
+// A counting pointer to a cue of any class.
+class evc_CuePtr : public ert_TmplPtr<evc_Cue> {
+ public:
+  using ert_TmplPtr<evc_Cue>::ert_TmplPtr;
+
+  // Holds a new cue; throws when the class is none.
+  evc_CuePtr& create(const ebs_ClassId& classIdA);
+};
+
+// Compares two cues, or two templates (see Template.h). This one asks the first cue; others derive from it.
 class evc_Relator : public ebs_Object {
   ebs_ABSTRACT_CLASS(evc_Relator);
 
@@ -51,10 +62,32 @@ class evc_Relator : public ebs_Object {
   virtual bool acceptsSecond(const evc_Cue&) const { return true; }
   // The format of the cues that the relator compares; -1 for any.
   virtual int32 cueFormatId() const { return -1; }
+  virtual bool isNative() const { return false; }
+
+  // What groups cues by this relator, and what compares such groups. They belong to the relator; null without any.
+  virtual const evc_Clusterer* clusterer() const { return nullptr; }
+  virtual const evc_ClusterRelator* clusterRelator() const { return nullptr; }
 
   virtual float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const { return cue1A.sim(cue2A); }
+  virtual float sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A, int32 arr2SizeA) const;
   virtual float disp(const evc_Cue& cue1A, const evc_Cue& cue2A, ets_Float2DVec& vecA) const {
     return cue1A.disp(cue2A, vecA);
   }
   virtual void vec(const evc_Cue& cue1A, const evc_Cue& cue2A, ets_FloatVec& vecA) const { cue1A.vec(cue2A, vecA); }
+
+  // Tells from which picture a cue or template was made; 0 when unknown.
+  virtual uint32 imageStamp(const evc_Cue&) const { return 0; }
+  virtual uint32 imageStamp(const uint32*, int32) const { return 0; }
+
+  // Mends a damaged template, when the relator can. 0 means that it is sound. The second form believes the size that
+  // the template states.
+  virtual int32 repair(void* templatePtrA, int32 sizeInBytesA) const;
+  int32 repair(void* templatePtrA) const;
+  // Whether a template is sound, as far as it tells itself, which includes its size. The reason why it is not replaces
+  // the report, when there is one.
+  virtual bool isConsistent(const void* templatePtrA, ebs_String* reportPtrA) const;
+
+  // Some relators only work with another object, which stays the caller's.
+  virtual bool needsParent() const { return false; }
+  virtual void setParent(const ebs_Object*) {}
 };

@@ -28,3 +28,9 @@ bool evc_IdCue::convertFrom(const ebs_Object& objectA) {
   cueRefE = objectA;
   return true;
 }
+
+void evc_ObjectCue::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("obj ref = ", objRefE);
+}

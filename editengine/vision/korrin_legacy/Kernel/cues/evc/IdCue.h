@@ -24,3 +24,12 @@ class evc_IdCue : public evc_Cue {
   float similarity(const evc_Cue& cueA) const override;
   bool convertFrom(const ebs_Object& objectA) override;
 };
+
+// Any object as a cue. It compares with nothing.
+class evc_ObjectCue : public evc_Cue {
+  ebs_CLASS(evc_ObjectCue);
+
+  void fields(ebs_Fields& fieldsA) override;
+
+  ebs_ObjectRef objRefE;
+};

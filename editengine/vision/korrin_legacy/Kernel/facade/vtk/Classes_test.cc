@@ -8,6 +8,13 @@ namespace {
 constexpr char kWithoutFields[] = R"(
 ebs_CallbackProcessor
 ebs_Processor
+egc_APhBunchCueArr
+egc_APhHomTrf
+egc_APhPyrTrf
+egc_APhSpcCueImg
+egc_APhSpcTrf
+egc_AbsHomTrf
+egc_GaborParam
 ege_BallCluster2D
 egp_RawGraph
 egp_StdGraphMetric
@@ -18,6 +25,13 @@ epi_GeneralModule
 est_IdentityKernel
 est_LinearEstimator
 ets_Normalizer
+evc_ArrRelator
+evc_CompactCueRelator
+evc_CueCollectionRelator
+evc_DispSimRelator
+evc_ExtCue
+evc_ExtRelator
+evc_GraphImageRelator
 evc_Relator
 vlf_AngleMap
 vop_CubVecMap

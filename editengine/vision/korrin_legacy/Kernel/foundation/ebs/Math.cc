@@ -1,8 +1,10 @@
 #include "foundation/ebs/Math.h"
 
 #include <array>
+#include <bit>
 
 #include "foundation/ebs/Number.h"
+#include "foundation/ert/Error.h"
 
 namespace {
 
@@ -55,4 +57,12 @@ uint32 ebs_randomInt(uint32 seedA) {
 
 double ebs_randomDouble(double previousA) {
   return double(ebs_randomInt(ebs_toInteger<uint32>(0.5 + previousA * kRandomModulus))) / kRandomModulus;
+}
+
+int32 ebs_safeLog2(int32 widthA) {
+  if (widthA < 1) throw ert_RangeError("int32 ebs_safeLog2( int32 widthA ): widthA = %i <= 0", widthA);
+  if (!std::has_single_bit(uint32(widthA))) {
+    throw ert_RangeError("int32 ebs_safeLog2( int32 widthA ): widthA = %i is not power of 2", widthA);
+  }
+  return std::bit_width(uint32(widthA)) - 1;
 }

@@ -26,3 +26,6 @@ float ebs_fastFermi(float xA);
 uint32 ebs_randomInt(uint32 seedA);
 // The same in (0, 1).
 double ebs_randomDouble(double previousA);
+
+// The exponent of a power of two; throws for other numbers.
+int32 ebs_safeLog2(int32 widthA);

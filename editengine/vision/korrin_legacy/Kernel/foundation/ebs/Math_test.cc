@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/ert/Error.h"
+
 namespace {
 
 TEST(Random, FollowsTheMinimalStandardGenerator) {
@@ -45,6 +47,12 @@ TEST(AlmostEqual, AllowsATenThousandth) {
   EXPECT_FALSE(ebs_almostEqual(1.0f, 1.00011f));
   EXPECT_TRUE(ebs_almostEqual(0.0f, -0.0f));
   EXPECT_FALSE(ebs_almostEqual(0.0f, 1e-30f));
+}
+
+TEST(SafeLog2, TakesPowersOfTwo) {
+  EXPECT_EQ(ebs_safeLog2(1), 0);
+  EXPECT_EQ(ebs_safeLog2(128), 7);
+  for (const int32 number : {0, -8, 3, 12}) EXPECT_THROW(ebs_safeLog2(number), ert_RangeError) << number;
 }
 
 }  // namespace

@@ -3,12 +3,13 @@
 #include "foundation/ert/Types.h"
 
 // Bounds how deep readers may go, so that a small stream cannot end the process by recursion. ebs_Object::read counts
-// the objects in each other; whoever opens a file that a stream names holds one of kind FILES meanwhile.
+// the objects in each other; whoever opens a file that a stream names holds one of kind FILES meanwhile, whoever goes
+// through the members of an exported template one of kind TEMPLATES.
 class ebs_Nesting {
  public:
-  enum Kind { OBJECTS, FILES };
+  enum Kind { OBJECTS, FILES, TEMPLATES };
 
-  // Throws an ert_Error beyond 200 objects or 16 files on this thread.
+  // Throws an ert_Error beyond 200 objects, 16 files or 8 templates on this thread.
   explicit ebs_Nesting(Kind kindA);
   ~ebs_Nesting();
   ebs_Nesting(const ebs_Nesting&) = delete;

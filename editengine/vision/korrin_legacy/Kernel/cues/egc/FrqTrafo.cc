@@ -1,0 +1,105 @@
+#include "cues/egc/FrqTrafo.h"
+
+#include <bit>
+#include <numbers>
+
+#include "mathematics/vop/FFT2D.h"
+
+void egc_FrqKernel::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("kernel =      ", kernelE);
+  fieldsA("k =           ", kE);
+  fieldsA("sigma =       ", sigmaE);
+  fieldsA("precision =   ", precisionE);
+  fieldsA("k offset =    ", kOffsetE);
+  fieldsA("width exp =   ", widthExpE);
+  fieldsA("section =     ", sectionE);
+  fieldsA("image width = ", imageWidthE);
+}
+
+void egc_FrqKernel::free() {
+  kernelE.free();
+  sigmaE = precisionE = 0;
+  widthExpE = imageWidthE = 0;
+}
+
+void egc_FrqKernel::create(const ets_Float2DVec& kA, float sigmaA, float precisionA, int32 imageWidthA) {
+  constexpr char kSignature[] =
+      "void egc_FrqKernel::create( const ets_Float2DVec& kA, float sigmaA, float precisionA, int32 imageWidthA )";
+  const double norm2 = kA.sqrNorm();
+  if (norm2 < 1e-20) throw ert_RangeError("%s: k^2 = 0 (approx)", kSignature);
+  if (std::fabs(sigmaA * sigmaA) < 1e-20f) throw ert_RangeError("%s: sigma^2 = 0 (approx)", kSignature);
+  if (imageWidthA < 1) throw ert_RangeError("%s: %d", kSignature, imageWidthA);
+  kE = kA;
+  sigmaE = sigmaA;
+  precisionE = precisionA;
+  imageWidthE = imageWidthA;
+
+  const int32 n = imageWidthE;
+  const double step = 2 * std::numbers::pi / n;
+  const int32 wanted = ebs_toInt32(precisionE * std::sqrt(2 * norm2) / (std::fabs(sigmaE) * step)) + 1;
+  // The Fourier transform takes no less than 8.
+  const int32 m = std::min<int32>(std::bit_ceil(uint32(std::min(std::max({wanted, n / 8, 8}), n))), n);
+  widthExpE = std::bit_width(uint32(m)) - 1;
+
+  // Around the wave vector, but inside the spectrum.
+  const int32 x = std::clamp(ebs_toInt32(kE.x / step) - m / 2 + n / 2, 0, n - m);
+  const int32 y = std::clamp(n / 2 - ebs_toInt32(kE.y / step) - m / 2, 0, n - m);
+  sectionE = ets_IntRect(x, y, x + m, y + m);
+  kOffsetE = {float((x + m / 2 - n / 2) * step), float((n / 2 - m / 2 - y) * step)};
+
+  kernelE.size(m, m);
+  const double falloff = -double(sigmaE) * sigmaE / (2 * norm2);
+  for (int32 row = 0; row < m; ++row) {
+    const double fy = (n / 2 - y - row) * step, dy = fy - kE.y;
+    for (int32 column = 0; column < m; ++column) {
+      const double fx = (x + column - n / 2) * step, dx = fx - kE.x;
+      // Without the second bell the wavelet would answer to plain brightness.
+      kernelE.row(row)[column] =
+          2 * std::numbers::pi *
+          (std::exp(falloff * (dx * dx + dy * dy)) - std::exp(falloff * (fx * fx + fy * fy + norm2)));
+    }
+  }
+}
+
+void egc_FrqTrafo::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  if (fieldsA.reading()) {
+    throw ert_NotImplementedError("esm_InStream& egc_FrqTrafo::read( esm_InStream& inA ): function is not available");
+  }
+  throw ert_NotImplementedError(
+      "esm_OutStream& egc_FrqTrafo::write( esm_OutStream& outA ) const: function is not available");
+}
+
+void egc_FrqTrafo::free() {
+  imageWidthE = 0;
+  kernelArrE.clear();
+  sectionImageE.reset();
+}
+
+void egc_FrqTrafo::init(const egc_GaborParam& gaborParamA, int32 imageWidthA) {
+  ebs_safeLog2(imageWidthA);  // refuses what has no transform
+  imageWidthE = imageWidthA;
+  kernelArrE.size(gaborParamA.size());
+  for (int32 i = 0; i < kernelArrE.size(); ++i) {
+    kernelArrE[i].create(gaborParamA.kArr()[i], gaborParamA.sigmaArr()[i], gaborParamA.precisionArr()[i], imageWidthE);
+  }
+}
+
+void egc_FrqTrafo::createFrqImage(const eim_Image& inImageA, eim_ComplexImage& frqImageA) const {
+  if (inImageA.width() != imageWidthE) {
+    throw ert_Error(
+        "void egc_FrqTrafo::createFrqImage( const eim_Image& inImageA, eim_ComplexImage& frqImageA ) const: "
+        "inImageA.width() %i differs from initilaized width %i",
+        inImageA.width(), imageWidthE);
+  }
+  egc_FFT2D(inImageA, frqImageA, false);
+}
+
+void egc_FrqTrafo::response(int32 kernelA, const eim_ComplexImage& frqImageA, eim_Image& outImageA) const {
+  const egc_FrqKernel& kernel = kernelArrE[kernelA];
+  sectionImageE->copy(frqImageA, kernel.section());
+  *sectionImageE *= kernel.kernel();
+  egc_FFT2D(*sectionImageE, outImageA, true);
+}
