@@ -8,6 +8,7 @@
 #include "images/eim/ByteImage.h"
 #include "images/eim/FloatImage.h"
 #include "mathematics/egp/Library.h"
+#include "mathematics/egp/TestGraph.h"
 
 namespace {
 
@@ -33,16 +34,6 @@ class Graphs : public testing::Test {
  private:
   std::mt19937 engineE;
 };
-
-egp_SpatialGraph graphOf(std::initializer_list<ets_Float3DVec> positionsA) {
-  egp_SpatialGraph graph;
-  for (const ets_Float3DVec& position : positionsA) {
-    egp_SpatialNode& node = graph.addNode();
-    node.idE = graph.nodeCount();
-    node.posE = position;
-  }
-  return graph;
-}
 
 constexpr char kFace[] = R"(egp_SpatialGraph 1.01
 raw tag = "a" spatial tag = ""
@@ -275,9 +266,9 @@ TEST_F(Graphs, WarpSimilarly) {
   graph.warpSimilarXY(ref, ref, moved);
   for (int32 i = 0; i < 5; ++i) EXPECT_LT((graph.node(i).posE - moved.node(i).posE).xy().norm(), 1e-3);
   // One reference node only moves.
-  graph.warpSimilarXY(src, graphOf({{1, 1, 1}}), graphOf({{3, 1, 9}}));
+  graph.warpSimilarXY(src, egp_testGraph({{1, 1, 1}}), egp_testGraph({{3, 1, 9}}));
   EXPECT_TRUE(graph.node(2).posE == src.node(2).posE + ets_Float3DVec(2, 0, 0));
-  graph.warpSimilarXY(src, graphOf({{1, 1, 1}, {1, 1, 1}}), graphOf({{3, 1, 9}, {3, 1, 9}}));
+  graph.warpSimilarXY(src, egp_testGraph({{1, 1, 1}, {1, 1, 1}}), egp_testGraph({{3, 1, 9}, {3, 1, 9}}));
   EXPECT_LT((graph.node(2).posE - src.node(2).posE - ets_Float3DVec(2, 0, 0)).xy().norm(), 1e-3);
   EXPECT_THROW(graph.warpSimilarXY(src, ref, src), ert_Error);
 }
@@ -287,7 +278,7 @@ TEST_F(Graphs, TakeTheirDepthFromAnImage) {
   image.fill(0);
   image.row(1)[1] = 10;
   image.row(3)[2] = 30;
-  egp_SpatialGraph graph = graphOf({{1.9, 1.9, 5}, {2, 2, 5}, {4, 3, 5}, {-1, 0, 5}});
+  egp_SpatialGraph graph = egp_testGraph({{1.9, 1.9, 5}, {2, 2, 5}, {4, 3, 5}, {-1, 0, 5}});
   graph.import(image, 0.5, 1);
   EXPECT_TRUE(graph.cluster3D({0, 1, 2, 3})[0] == ets_Float3DVec(1.9, 1.9, 5));
   EXPECT_EQ(graph.node(1).posE.z, 10);
@@ -328,7 +319,7 @@ class Recorder : public egr_Graphics {
 };
 
 TEST_F(Graphs, PaintThemselves) {
-  egp_SpatialGraph graph = graphOf({{0, 0, 0}, {10, 10, 0}});
+  egp_SpatialGraph graph = egp_testGraph({{0, 0, 0}, {10, 10, 0}});
   graph.addEdge(0, 1);
   graph.node(1).groupsE = 2;
   std::string log;

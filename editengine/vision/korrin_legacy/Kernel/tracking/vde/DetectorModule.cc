@@ -2,18 +2,6 @@
 
 #include "foundation/ebs/Fields.h"
 
-enum vde_DetectorModule::Command : int32 {
-  NONE,
-  SET_RANGE,
-  SET_REGION,
-  SET_ROLL,
-  SET_ROLL_RANGE,
-  SET_PAN_RANGE,
-  SET_TILT_RANGE,
-  SET_SENSITIVITY,
-  SET_MAX_OBJECTS,
-};
-
 void vde_DetectorModule::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
   fieldsA.namedVersion(102, staticClassId());
@@ -51,70 +39,34 @@ vde_Detector& vde_DetectorModule::detector(const char* signatureA) const {
   return *detector;
 }
 
-vde_DetectorModule::Command vde_DetectorModule::command(const ebs_String& commandA) const {
-  const struct {
-    const char* name;
-    Command command;
-    bool allowed;
-  } commands[] = {
-      {"set range", SET_RANGE, true},
-      {"set scale range", SET_RANGE, true},
-      {"set region", SET_REGION, true},
-      {"set roll", SET_ROLL, allowRollChangeE},
-      {"set roll range", SET_ROLL_RANGE, allowRollChangeE},
-      {"set pan range", SET_PAN_RANGE, allowPanChangeE},
-      {"set tilt range", SET_TILT_RANGE, allowTiltChangeE},
-      {"set sensitivity", SET_SENSITIVITY, allowSensitivityChangeE},
-      {"set max objects", SET_MAX_OBJECTS, allowMaxObjectsChangeE},
+vde_Command<vde_Detector>::Run vde_DetectorModule::command(const ebs_String& commandA) const {
+  using Command = vde_Command<vde_Detector>;
+  const Command commands[] = {
+      {"set range", Command::limits<&vde_Detector::setRange>, true},
+      {"set scale range", Command::limits<&vde_Detector::setRange>, true},
+      {"set roll", Command::bothSides<&vde_Detector::changeRollRange>, allowRollChangeE},
+      {"set roll range", Command::angles<&vde_Detector::changeRollRange>, allowRollChangeE},
+      {"set pan range", Command::angles<&vde_Detector::changePanRange>, allowPanChangeE},
+      {"set tilt range", Command::angles<&vde_Detector::changeTiltRange>, allowTiltChangeE},
+      {"set sensitivity", Command::value<&vde_Detector::changeSensitivity>, allowSensitivityChangeE},
+      {"set max objects", Command::value<&vde_Detector::changeMaxObjects>, allowMaxObjectsChangeE},
   };
-  for (const auto& [name, command, allowed] : commands) {
-    if (commandA == name) return allowed ? command : NONE;
-  }
-  return NONE;
+  return Command::find(commandA, commands);
 }
 
-bool vde_DetectorModule::canExecute(const ebs_String& commandA) const { return command(commandA) != NONE; }
+bool vde_DetectorModule::canExecute(const ebs_String& commandA) const {
+  return commandA == "set region" || command(commandA);
+}
 
 const void* vde_DetectorModule::execute(const ebs_String& commandA, const void* argPtrA) {
   constexpr char kSignature[] =
       "const void* vde_DetectorModule::execute( const ebs_String& commandA, const void* argPtrA )";
-  const Command command = this->command(commandA);
-  const float* const value = static_cast<const float*>(argPtrA);
-  // The second of two limits, which may not lie below the first.
-  const auto upper = [value] { return std::max(value[0], value[1]); };
-  switch (command) {
-    case NONE:
-      return epi_Module::execute(commandA, argPtrA);
-    case SET_REGION: {
-      const int32* const corner = static_cast<const int32*>(argPtrA);
-      if (corner[0] > corner[2] || corner[1] > corner[3]) {
-        throw ert_Error("%s:\nInvalid scan region: xMin = %i, yMin = %i, xMax = %i, yMax = %i", kSignature, corner[0],
-                        corner[1], corner[2], corner[3]);
-      }
-      scanRegionE.set(corner[0], corner[1], corner[2], corner[3]);
-      break;
-    }
-    case SET_RANGE:
-      detector(kSignature).setRange(value[0], upper());
-      break;
-    case SET_ROLL:
-      detector(kSignature).changeRollRange(-value[0], std::abs(value[0]) + value[0]);
-      break;
-    case SET_ROLL_RANGE:
-      detector(kSignature).changeRollRange(value[0], upper() - value[0]);
-      break;
-    case SET_PAN_RANGE:
-      detector(kSignature).changePanRange(value[0], upper() - value[0]);
-      break;
-    case SET_TILT_RANGE:
-      detector(kSignature).changeTiltRange(value[0], upper() - value[0]);
-      break;
-    case SET_SENSITIVITY:
-      detector(kSignature).changeSensitivity(value[0]);
-      break;
-    case SET_MAX_OBJECTS:
-      detector(kSignature).changeMaxObjects(value[0]);
-      break;
+  if (commandA == "set region") {
+    scanRegionE = vde_commandRegion(argPtrA, kSignature);
+  } else if (const auto run = command(commandA)) {
+    run(detector(kSignature), static_cast<const float*>(argPtrA));
+  } else {
+    return epi_Module::execute(commandA, argPtrA);
   }
   return nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/ert/Scratch.h"
 #include "tracking/epi/Module.h"
+#include "tracking/vde/Commands.h"
 #include "tracking/vde/Detector.h"
 
 // Runs a detector on each image and hands out what it found, one detection for each out(), the strongest first. Each
@@ -51,10 +52,10 @@ class vde_DetectorModule : public epi_Module {
     ebs_IntArr order;
     int32 next = 0;
   };
-  enum Command : int32;
 
   vde_Detector& detector(const char* signatureA) const;
-  Command command(const ebs_String& commandA) const;
+  // Null for "set region", and for what the module does not know or allow.
+  vde_Command<vde_Detector>::Run command(const ebs_String& commandA) const;
 
   mutable ert_Scratch<Results> resultsE;
   mutable ert_Scratch<bool> sharesDataE;  // the detector has been given the shared data

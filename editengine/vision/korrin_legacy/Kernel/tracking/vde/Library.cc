@@ -14,6 +14,7 @@
 #include "tracking/vde/Pose.h"
 #include "tracking/vde/RefDistance.h"
 #include "tracking/vde/StdGraphMerger.h"
+#include "tracking/vde/TrackerModule.h"
 
 ebs_Object* vde_create(uint32 classIdA) {
   ebs_Factory factory("vde", classIdA);
@@ -30,6 +31,8 @@ ebs_Object* vde_create(uint32 classIdA) {
   factory.make<vde_RefDistance>();
   factory.make<vde_StdGraphMerger>();
   factory.make<vde_StdSurfaceEstimator>();
+  factory.make<vde_TrackInfoArr>();
+  factory.make<vde_TrackerModule>();
   return factory.object();
 }
 

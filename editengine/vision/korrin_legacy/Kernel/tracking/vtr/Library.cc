@@ -3,9 +3,17 @@
 #include "cues/egc/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
+#include "tracking/vtr/Filter.h"
+#include "tracking/vtr/Range.h"
+#include "tracking/vtr/Revisor.h"
 
 ebs_Object* vtr_create(uint32 classIdA) {
   ebs_Factory factory("vtr", classIdA);
+  factory.make<vtr_KalmanScalarFilter>();
+  factory.make<vtr_Range>();
+  factory.make<vtr_RigidFilter>();
+  factory.make<vtr_RigidPlanarFilter>();
+  factory.make<vtr_ScanRevisor>();
   return factory.object();
 }
 
