@@ -1,48 +1,15 @@
 #include "mobiletv/network/rtsp_demuxer.h"
 
 #include <arpa/inet.h>
-#include <signal.h>
 #include <sys/socket.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <thread>
 
 #include "mobiletv/demux/media_testing.h"
+#include "mobiletv/network/network_testing.h"
 
 namespace {
-
-// A program of the testing folder, which prints the port it listens on. It ends with this object.
-class PythonServer {
- public:
-  PythonServer(const std::string& program, const std::string& argument) {
-    int ends[2];
-    EXPECT_EQ(pipe(ends), 0);
-    process_ = fork();
-    if (process_ == 0) {
-      dup2(ends[1], 1);
-      const std::string path = std::string(TESTING_FOLDER "/") + program;
-      execl("/usr/bin/python3", "python3", path.c_str(), argument.c_str(), nullptr);
-      _exit(1);
-    }
-    close(ends[1]);
-    output_ = fdopen(ends[0], "r");
-    EXPECT_EQ(fscanf(output_, "%d", &port), 1) << program;
-  }
-  ~PythonServer() {
-    kill(process_, SIGTERM);
-    waitpid(process_, nullptr, 0);
-    fclose(output_);
-  }
-
-  int port = 0;
-
- private:
-  pid_t process_;
-  FILE* output_;
-};
-
-String film_address(int port) { return u"rtsp://127.0.0.1:"_s + port + "/film"; }
 
 TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
   const std::string film = make_clip(

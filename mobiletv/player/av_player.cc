@@ -4,6 +4,7 @@
 
 #include "mobiletv/base/files.h"
 #include "mobiletv/base/stream_files.h"
+#include "mobiletv/network/rtsp_demuxer.h"
 #include "mobiletv/player/still_picture.h"
 #include "mobiletv/video/snapshot.h"
 
@@ -41,13 +42,21 @@ void AVPlayer::close_source() {
 
 int AVPlayer::open_file(Stringr path) {
   close_source();
-  if (path.in_list(u"rtsp://"_s, Stringr::LIST_BEGINS)) return -1;  // never a file; no network streams yet
+  if (path.in_list(u"rtsp://"_s, Stringr::LIST_BEGINS)) return open_stream(path);
   ObjectPtr<FileInStream> file(new FileInStream);
   if (file->open_file(path) != 0) return -6;
   demuxer_ = select_av_demuxer(path, file.get());
   if (!demuxer_) return -6;
   input_ = std::move(file);
   demuxer_->text_subtitles.load_srt(file_get_pathname(path) + u".srt"_s, 0);
+  paused_ = false;
+  return 0;
+}
+
+int AVPlayer::open_stream(Stringr address) {
+  ObjectPtr<RtspDemuxer> stream(new RtspDemuxer);
+  if (stream->open(address) != 0) return -1;
+  demuxer_ = std::move(stream);
   paused_ = false;
   return 0;
 }

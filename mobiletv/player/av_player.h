@@ -48,6 +48,7 @@ class AVPlayer : public Player {
   Vector<uint8_t> get_h264_decoding_param() override;
 
  private:
+  int open_stream(Stringr address);
   LiveReceiver* receiver() const { return demuxer_ ? demuxer_->receiver : nullptr; }
 
   // ---- The tick

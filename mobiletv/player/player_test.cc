@@ -12,6 +12,7 @@
 #include "mobiletv/demux/media_testing.h"
 #include "mobiletv/live/live_receiver.h"
 #include "mobiletv/live/transport_testing.h"
+#include "mobiletv/network/network_testing.h"
 
 namespace {
 
@@ -357,6 +358,21 @@ TEST_F(PlayerTest, WithoutMemoryAChannelIsTunedAgainOnceAndAFilmIsClosed) {
   EXPECT_GT(pictures, 50);
   EXPECT_EQ(exhaust(), Player::RECOVERED);
   EXPECT_EQ(player->signal_quality(), -1);
+}
+
+// In real time: the server doesn't wait.
+TEST_F(PlayerTest, PlaysNetworkStreams) {
+  const std::string film = make_clip(
+      "network.mp4", "-f lavfi -i testsrc2=size=160x120:rate=25:duration=6 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
+  const PythonServer server("rtsp_server.py", film);
+  ASSERT_EQ(player->open_file(film_address(server.port)), 0);
+  int shown = 0;
+  for (int tick = 0; tick < 1000 && shown < 25; ++tick) {
+    shown += player->poll(now + 5 * tick) == Player::NEW_PICTURE;
+    usleep(5000);
+  }
+  EXPECT_EQ(shown, 25);
+  EXPECT_EQ(player->open_file(u"rtsp://127.0.0.1:1/nobody"_s), -1);
 }
 
 }  // namespace
