@@ -1,5 +1,6 @@
 #include "cues/egc/Bunches.h"
 
+#include "cues/egc/Graphs.h"
 #include "cues/egc/Phases.h"
 #include "cues/egc/Trafos.h"
 
@@ -166,16 +167,7 @@ void egc_APhBunchGraph::fields(ebs_Fields& fieldsA) {
   fieldsA.version(100, staticClassId());
 }
 
-const egc_GaborParam& egc_APhBunchGraph::gaborParam() const {
-  const auto* const bunches = dynamic_cast<const egc_APhBunchCueArr*>(&cues());
-  if (!bunches) {
-    throw ert_Error(
-        "const egc_GaborParam& egc_APhBunchGraph::gaborParam() const: cannot extract gabor parameter form cue data "
-        "collection '%s'",
-        cues().classId().name());
-  }
-  return bunches->gaborParam();
-}
+const egc_GaborParam& egc_APhBunchGraph::gaborParam() const { return egc_gaborParamOf<egc_APhBunchCueArr>(*this); }
 
 ebs_ObjectPtr egc_APhBunchGraph::createTrafo(int32 precisionA) const {
   return egc_createTrafo(egc_APhCue::staticClassId(), gaborParam(), precisionA);

@@ -2,7 +2,9 @@
 
 #include "cues/egc/CompactJets.h"
 #include "cues/egc/DispRelators.h"
+#include "cues/egc/GraphTrainParam.h"
 #include "cues/egc/HomCueImages.h"
+#include "cues/egc/NetCues.h"
 #include "cues/egc/PyrCueImages.h"
 #include "cues/egc/SpcCueImage.h"
 #include "cues/enn/Library.h"
@@ -28,6 +30,9 @@ ebs_Object* egc_create(uint32 classIdA) {
   factory.make<egc_AbsHomCueArr>();
   factory.make<egc_AbsHomCueImg>();
   factory.make<egc_AbsHomTrf>();
+  factory.make<egc_AbsNetCue>();
+  factory.make<egc_AbsNetCueArr>();
+  factory.make<egc_AbsNetGraph>();
   factory.make<egc_AbsPyrCueImg>();
   factory.make<egc_AbsPyrTrf>();
   factory.make<egc_DispCueArrThrRelator>();
@@ -36,8 +41,11 @@ ebs_Object* egc_create(uint32 classIdA) {
   factory.make<egc_FrqKernel>();
   factory.make<egc_FrqTrafo>();
   factory.make<egc_GaborParam>();
+  factory.make<egc_NetGraphTrainParam>();
+  factory.make<egc_NetIntegrator>();
   factory.make<egc_SpcKernel>();
   factory.make<egc_SpcTrafo>();
+  factory.make<egc_TrainDataParam>();
   return factory.object();
 }
 
