@@ -241,6 +241,13 @@ TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
     EXPECT_EQ(context.need_parsing, framing);
     for (int missing : {1, 298, 302})
       EXPECT_GT(aac_find_frame_end(context, start, end - missing, &substitute), end - missing);
+
+    // What looks like a frame of the other kind has no other frame behind it.
+    const Bytes other = framing == AAC_ADTS ? Bytes{0x56, 0xE0, 9} : Bytes{0xFF, 0xF1, 0x50, 0x80, 1, 0x9F};
+    stream.insert(stream.begin() + 3, other.begin(), other.end());
+    start = stream.data();
+    EXPECT_EQ(aac_find_frame_end(context, start, start + stream.size(), &substitute), start + stream.size());
+    EXPECT_EQ(substitute, start + 3 + other.size());
   }
 }
 

@@ -141,22 +141,40 @@ bool aac_read_latm_header(CodecContext& context, BitInStream& bits) {
   return true;
 }
 
+namespace {
+
+constexpr int kFrameHeaderSize = 6;
+
+// The length of the frame that begins here, or 0.
+int framed_length(const uint8_t* frame, AacFraming* framing) {
+  const int head = frame[0] << 8 | frame[1];
+  int length = 0;
+  if (head >> 5 == 0x2B7) {
+    *framing = AAC_LATM;
+    length = 3 + ((head & 31) << 8 | frame[2]);
+  } else if ((head & 0xFFF6) == 0xFFF0) {
+    *framing = AAC_ADTS;
+    length = (frame[3] & 3) << 11 | frame[4] << 3 | frame[5] >> 5;
+  }
+  return length > kFrameHeaderSize ? length : 0;
+}
+
+}  // namespace
+
 const uint8_t* aac_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end,
                                   const uint8_t** substitute) {
-  for (const uint8_t* frame = start; end - frame >= 6; ++frame) {
-    const int head = frame[0] << 8 | frame[1];
-    int length = 0;
-    if (head >> 5 == 0x2B7) {
-      context.need_parsing = AAC_LATM;
-      length = 3 + ((head & 31) << 8 | frame[2]);
-    } else if ((head & 0xFFF6) == 0xFFF0) {
-      context.need_parsing = AAC_ADTS;
-      length = (frame[3] & 3) << 11 | frame[4] << 3 | frame[5] >> 5;
-    }
-    if (length > 6) {
-      *substitute = frame;
-      return length > end - frame ? end + 1 : frame + length;
-    }
+  for (const uint8_t* frame = start; end - frame >= kFrameHeaderSize; ++frame) {
+    AacFraming framing, next_framing;
+    const int length = framed_length(frame, &framing);
+    if (length == 0) continue;
+    if (length > end - frame) return end + 1;
+    // In the rest of a lost frame, samples may look like a header. They don't look like two.
+    const uint8_t* const next = frame + length;
+    const bool can_prove = frame > start && end - next >= kFrameHeaderSize;
+    if (can_prove && (!framed_length(next, &next_framing) || next_framing != framing)) continue;
+    context.need_parsing = framing;
+    *substitute = frame;
+    return next;
   }
   return end + 1;
 }

@@ -220,9 +220,16 @@ TEST(MpaDecoderTest, Headers) {
 }
 
 TEST(MpaDecoderTest, FramesAreCutOutOfTheStream) {
-  Bytes stream = {0, 0xFF, 0xFB, 0xFF, 0xFB, 0x90, 0x64};
-  stream.resize(3 + 417 + 10);
-  EXPECT_TRUE(cuts_out(mpa_find_frame_end, stream, 3, 417));
+  Bytes stream(417 + 10);
+  const Bytes header = {0xFF, 0xFB, 0x90, 0x64};
+  std::copy(header.begin(), header.end(), stream.begin());
+  EXPECT_TRUE(cuts_out(mpa_find_frame_end, stream, 0, 417));
+
+  // The rest of a lost frame, in which something looks like a header.
+  stream.insert(stream.begin(), {0, 0xFF, 0xFB, 0xFF, 0xFB, 0xA0, 0x64});
+  std::copy(header.begin(), header.end(), stream.begin() + 7 + 417);
+  stream.resize(600);
+  EXPECT_TRUE(cuts_out(mpa_find_frame_end, stream, 7, 417));
 }
 
 // Nothing is written or read where it shouldn't be: run this in the sanitizer build.

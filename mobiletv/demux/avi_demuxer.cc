@@ -95,8 +95,10 @@ int AviDemuxer::avi_load_index(int64_t movi) {
     entry.size = std::min<uint32_t>(size, INT32_MAX);
     entry.position = base + offset + kChunkHeader;
     entry.timestamp = track.time();
-    if (size > 0) index.append(entry);  // an empty packet repeats the last picture
-    track.count += track.sample_size ? size : 1;
+    if (size > 0) index.append(entry);
+    // An empty packet repeats the last picture. Of sound it lasts no time.
+    const bool is_sound = track.stream->codec_type == CODEC_TYPE_AUDIO;
+    track.count += track.sample_size ? size : size > 0 || !is_sound;
     duration = std::max(duration, track.time());
   }
   return 0;

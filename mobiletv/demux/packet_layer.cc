@@ -18,6 +18,7 @@ void restart_parsing(StreamParseState& state) {
   state.buffer.reset();
   state.frame_count = 0;
   state.base_pts = state.ref_pts = NO_TIME;
+  for (PacketTime& time : state.packet_times) time = {};
   state.captions.base_reference = -1;
 }
 
@@ -37,6 +38,13 @@ PacketPtr copy_frame(const FFAVPacket& source, const uint8_t* start, const uint8
   frame->pts = source.pts;
   frame->errors = source.errors;
   return frame;
+}
+
+// A packet's time belongs to the first frame that begins in it: this one begins at `place` in the buffer.
+void take_packet_time(StreamParseState& state, int place) {
+  for (PacketTime& time : state.packet_times) {
+    if (time.pts != NO_TIME && time.start <= place) state.buffer->pts = std::exchange(time.pts, NO_TIME);
+  }
 }
 
 // H.264 from MP4 has lengths where the decoder wants start codes, and its parameter sets stand apart.
@@ -69,7 +77,7 @@ PacketPtr with_start_codes(const FFAVStream& stream, PacketPtr packet) {
 // Reference pictures are decoded before the B pictures that are shown before them: each takes the time of the last one.
 void reorder_times(StreamParseState& state, FFAVPacket& frame) {
   if (state.ref_pts == NO_TIME && frame.pts != NO_TIME && state.frame_duration_us == 0) {
-    state.ref_pts = frame.pts - kFirstReferenceDelay;
+    state.ref_pts = state.guessed_pts = frame.pts - kFirstReferenceDelay;
   }
   std::swap(frame.pts, state.ref_pts);
 }
@@ -78,7 +86,8 @@ void reorder_times(StreamParseState& state, FFAVPacket& frame) {
 void complete_time(const FFAVStream& stream, StreamParseState& state, FFAVPacket& frame) {
   const bool anchors = !(frame.flags & (PACKET_NO_REFERENCE | PACKET_BOTTOM_FIELD));
   if (frame.pts != NO_TIME && (anchors || state.base_pts == NO_TIME)) {
-    if (anchors && state.base_pts != NO_TIME && frame.pts != state.base_pts) {
+    const bool measures = anchors && state.base_pts != NO_TIME && state.base_pts != state.guessed_pts;
+    if (measures && frame.pts != state.base_pts) {
       const int64_t duration = muldiv_round(frame.pts - state.base_pts, 1000, state.frame_count);
       state.frame_duration_us = std::clamp<int64_t>(duration, kShortestFrame, kLongestFrame);
     }
@@ -134,7 +143,8 @@ void classify(FFAVStream& stream, FFAVPacket& frame) {
   if (picture.type == PICTURE_B)
     frame.flags |= stream.codec_id == CODEC_H264 ? PACKET_B : PACKET_B | PACKET_NO_REFERENCE;
   if (stream.codec_id == CODEC_H264) return;  // its decoder puts the times in order
-  if (picture.type != PICTURE_B) reorder_times(stream.parse_state, frame);
+  const bool comes_out_at_once = stream.codec_id == CODEC_MPEG4;
+  if (picture.type != PICTURE_B && !comes_out_at_once) reorder_times(stream.parse_state, frame);
   complete_time(stream, stream.parse_state, frame);
 }
 
@@ -170,6 +180,10 @@ void parse_pkt(FFAVStream& stream, PacketPtr packet) {
   }
 
   if (!state.buffer) state.buffer = packet_new(0);
+  take_packet_time(state, 0);
+  if (packet->pts != NO_TIME) {
+    state.packet_times[0] = std::exchange(state.packet_times[1], {packet->pts, state.buffer->size});
+  }
   av_append_pkt(state.buffer, packet->data(), packet->size);
   state.buffer->stream_index = packet->stream_index;
   while (state.buffer->size > 0) {
@@ -184,20 +198,20 @@ void parse_pkt(FFAVStream& stream, PacketPtr packet) {
     }
     if (frame_end > end) break;
 
-    // A packet's time belongs to the first frame that begins in it.
-    if (buffer.size <= packet->size && packet->pts != NO_TIME) buffer.pts = std::exchange(packet->pts, NO_TIME);
+    take_packet_time(state, frame_start - start);
     PacketPtr frame = copy_frame(buffer, frame_start, frame_end);
     buffer.pts = NO_TIME;
     buffer.errors = 0;
     buffer.size = end - frame_end;
+    for (PacketTime& time : state.packet_times) time.start = std::max<int>(0, time.start - (frame_end - start));
     memmove(buffer.data(), frame_end, buffer.size);
     buffer_pkt(stream, std::move(frame));
   }
-  if (packet->pts != NO_TIME) state.buffer->pts = packet->pts;
   state.buffer->errors += packet->errors;
 }
 
 void flush_parser(FFAVStream& stream) {
+  if (stream.parse_state.buffer) take_packet_time(stream.parse_state, 0);
   PacketPtr rest = std::move(stream.parse_state.buffer);
   if (rest && rest->size > 0) buffer_pkt(stream, std::move(rest));
   for (int i = stream.decoder ? stream.decoder->most_held_pictures() : 0; i > 0; --i) {

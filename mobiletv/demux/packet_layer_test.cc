@@ -49,8 +49,8 @@ TEST(PacketLayerTest, ReferencePicturesTakeTheTimeOfTheLastOne) {
   const Picture pictures[] = {
       {1, 1000, 970, PACKET_KEY},
       {2, 1120, 1000, 0},
-      {3, 1040, 1030, PACKET_B | PACKET_NO_REFERENCE},  // the duration is a guess until the next reference
-      {3, NO_TIME, 1060, PACKET_B | PACKET_NO_REFERENCE},
+      {3, 1040, 1040, PACKET_B | PACKET_NO_REFERENCE},
+      {3, NO_TIME, 1080, PACKET_B | PACKET_NO_REFERENCE},
       {2, 1240, 1120, 0},
       {3, NO_TIME, 1160, PACKET_B | PACKET_NO_REFERENCE},
       {3, NO_TIME, 1200, PACKET_B | PACKET_NO_REFERENCE},
@@ -66,6 +66,24 @@ TEST(PacketLayerTest, ReferencePicturesTakeTheTimeOfTheLastOne) {
     EXPECT_EQ(frame->dts, picture.pts);
     EXPECT_EQ(frame->flags, picture.flags);
     EXPECT_EQ(frame->pts, picture.queued_pts);
+  }
+}
+
+// Of a file without a container, only the first frame has a time: the rest follow at the stream's own rate.
+TEST(PacketLayerTest, FramesWithoutTimesFollowAtTheirRate) {
+  for (const uint32_t codec_id : {CODEC_MPEG2, CODEC_MPEG4}) {
+    TestSource source;
+    FFAVStream& video = source.add(CODEC_TYPE_VIDEO, codec_id);
+    video.classify_frames = true;
+    const std::string mpeg4_picture = {0, 0, 1, char(0xB6), 0x40, 0};
+    for (int i = 0; i < 5; ++i) {
+      const std::string picture = codec_id == CODEC_MPEG4 ? mpeg4_picture : mpeg2_picture(i, 2);
+      parse_pkt(video, packet(video, picture, i == 0 ? 0 : NO_TIME));
+    }
+    // A picture of MPEG-2 comes out with the next one, which has its time.
+    const int delay = codec_id == CODEC_MPEG2;
+    if (delay) video.queue.take_first();
+    for (int i = 0; i < 5 - delay; ++i) EXPECT_EQ(video.queue.take_first()->pts, 40 * i);
   }
 }
 
@@ -93,6 +111,21 @@ TEST(PacketLayerTest, CutsFramesOutOfPackets) {
     frames += frame->pts == NO_TIME ? "- " : std::to_string(frame->pts) + " ";
   }
   EXPECT_EQ(frames, "one.10 two.- three.20 four.- five.50 rest- ");
+}
+
+// The start code of the second picture begins in the last byte of a packet, whose time it has.
+TEST(PacketLayerTest, StartCodesMayLieInTwoPackets) {
+  TestSource source;
+  FFAVStream& video = source.add(CODEC_TYPE_VIDEO, CODEC_MPEG2);
+  video.cut_frames = true;
+  const std::string pictures = mpeg2_picture(0, 2) + mpeg2_picture(1, 2) + mpeg2_picture(2, 2);
+  const int size = pictures.size() / 3;
+  parse_pkt(video, packet(video, pictures.substr(0, 10), NO_TIME));
+  parse_pkt(video, packet(video, pictures.substr(10, size - 9), 40));
+  parse_pkt(video, packet(video, pictures.substr(size + 1, size + 5), 80));
+  parse_pkt(video, packet(video, pictures.substr(2 * size + 6), NO_TIME));
+  flush_parser(video);
+  for (const int64_t time : {NO_TIME, int64_t{40}, int64_t{80}}) EXPECT_EQ(video.queue.take_first()->dts, time);
 }
 
 TEST(PacketLayerTest, TheEarliestFrameComesNextAndSoundIsAhead) {

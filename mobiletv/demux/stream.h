@@ -28,16 +28,24 @@ struct ParameterSet {
   int size = 0;
 };
 
+// The time that came with a packet, until a frame has taken it.
+struct PacketTime {
+  int64_t pts = NO_TIME;
+  int start = 0;  // of the packet in the stream's buffer; 0 when that byte is gone
+};
+
 // How a stream's packets become frames with times.
 struct StreamParseState {
   bool initialised = false;
   FrameEndParser parse = nullptr;  // null: packets are whole frames
-  PacketPtr buffer;                // bytes that are no whole frame yet, with the time of the next one
+  PacketPtr buffer;                // bytes that are no whole frame yet, with the time of the one that begins there
+  PacketTime packet_times[2];      // of the last packets that had one, the older first
 
   int frame_count = 0;  // since base_pts
   int64_t base_pts = NO_TIME;
-  int64_t ref_pts = NO_TIME;  // held back from the last reference picture
-  int frame_duration_us = 0;  // measured; 0: not yet
+  int64_t ref_pts = NO_TIME;      // held back from the last reference picture
+  int64_t guessed_pts = NO_TIME;  // made up for the first picture: nothing is measured from it
+  int frame_duration_us = 0;      // measured; 0: not yet
 
   uint32_t errors_since_key = 0;
   CaptionSlots captions;

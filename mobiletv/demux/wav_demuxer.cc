@@ -17,11 +17,15 @@ int WavDemuxer::probe(Stringr, const uint8_t*, int) {
   const bool is_plain = block_size_ == stream.channels * (stream.bits_per_coded_sample / 8);
   byte_rate_ = is_plain ? int64_t{block_size_} * stream.sample_rate : stream.bit_rate / 8;
 
-  input->seek(chunk.end);
+  const int64_t format_end = chunk.end;
+  input->seek(format_end);
+  const uint32_t samples = byte_rate_ == 0 && find_riff_chunk(*input, fourcc("fact"), &chunk) ? input->get_le32() : 0;
+  input->seek(format_end);
   if (!find_riff_chunk(*input, fourcc("data"), &chunk)) return -1;
   data_start = chunk.start;
   // Whoever wrote the file as a stream didn't know the size. Behind the data there may be texts.
   data_end_ = chunk.size ? std::min(chunk.start + chunk.size, input->size()) : input->size();
+  if (samples > 0) byte_rate_ = muldiv_round(data_end_ - data_start, stream.sample_rate, samples);
   duration = muldiv_round(data_end_ - data_start, 1000, byte_rate_);
   return 0;
 }

@@ -12,7 +12,8 @@ TEST(WavDemuxerTest, ReadsSound) {
   for (const Case& c : {Case{"u8", "pcm_u8 -ac 1", CODEC_PCM_U8},
                         {"s16", "pcm_s16le -ac 2", CODEC_PCM_S16LE},
                         {"s24", "pcm_s24le -ac 1", CODEC_PCM_S24LE},
-                        {"layer3", "libmp3lame -b:a 64k", CODEC_MP3}}) {
+                        {"layer3", "libmp3lame -b:a 64k", CODEC_MP3},
+                        {"no_byte_rate", "libmp3lame", CODEC_MP3}}) {
     const std::string file = make_clip(c.name + ".wav", kSound + "-c:a " + c.codec);
     expect_same_bytes(file);
     const OpenMedia media(file);

@@ -37,7 +37,11 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
   ended_ = size == 0;
   packet_->data = ended_ ? nullptr : const_cast<uint8_t*>(data);
   packet_->size = size;
-  packet_->pts = context->cur_pkt->dts;
+  packet_->pts = packet_->dts = context->cur_pkt->dts;
+  if (packet_->pts != NO_TIME) {
+    display_times_ |= packet_->pts < packet_time_;
+    packet_time_ = packet_->pts;
+  }
   codec_->skip_frame = context->decode_late ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
   int result = avcodec_send_packet(codec_, packet_);
   if (result == 0 || result == AVERROR_EOF) result = avcodec_receive_frame(codec_, picture_);
@@ -49,6 +53,7 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
 void H264DecoderFF::codec_flush() {
   avcodec_flush_buffers(codec_);
   ended_ = false;
+  last_time_ = packet_time_ = NO_TIME;
 }
 
 int H264DecoderFF::output_picture() {
@@ -58,8 +63,25 @@ int H264DecoderFF::output_picture() {
   std::copy_n(picture_->data, 3, frame.planes);
   frame.linesize = picture_->linesize[0];
   context->set_output(frame);
-  context->out_pts = picture_->pts;
+  context->out_pts = picture_time();
   return 0;
+}
+
+int64_t H264DecoderFF::picture_time() {
+  const AVRational rate = codec_->framerate;  // 0 when the stream doesn't tell
+  const Ratio duration = rate.num > 0 && rate.den > 0 ? Ratio{rate.den, rate.num} : context->time_base;
+  const auto duration_of = [&](int pictures) { return int64_t{1000} * pictures * duration.num / duration.den; };
+
+  int64_t time = picture_->pts;
+  decoding_times_ |= !display_times_ && time != NO_TIME && time < last_time_;
+  if (decoding_times_) {  // the packet that brought the picture out came so many later
+    time = picture_->pkt_dts == NO_TIME ? NO_TIME : picture_->pkt_dts - duration_of(codec_->has_b_frames);
+  }
+  if (time != NO_TIME) {
+    untimed_pictures_ = 0;
+    return last_time_ = time;
+  }
+  return last_time_ == NO_TIME ? NO_TIME : last_time_ + duration_of(++untimed_pictures_);
 }
 
 int H264DecoderFF::get_buffer(AVCodecContext* codec, AVFrame* picture, int) {

@@ -9,7 +9,9 @@ struct AVPacket;
 
 // Decodes H.264 with libavcodec, which puts its pictures into the frames of the stream. Packets hold one picture each,
 // in units with start codes. Pictures come out in the order of display, each with the time of its own packet: with B
-// pictures, that begins with a later packet. While the context's `decode_late` is set, only pictures that others refer
+// pictures, that begins with a later packet. Where packets lack a time, as most of a file without a container do, the
+// pictures follow the last one that had one. Some containers, like AVI, only know when a picture is decoded: then the
+// times are put in order. While the context's `decode_late` is set, only pictures that others refer
 // to are decoded. 8-bit 4:2:0 is all that is accepted.
 class H264DecoderFF : public Decoder {
  public:
@@ -25,9 +27,15 @@ class H264DecoderFF : public Decoder {
   static void release_buffer(void* context, uint8_t* luma);
   int take_frame(AVFrame* picture);
   int output_picture();
+  int64_t picture_time();
 
   AVCodecContext* codec_ = nullptr;
   bool ended_ = false;  // an empty packet came: only what waits comes out
   AVPacket* packet_ = nullptr;
-  AVFrame* picture_ = nullptr;  // what came out last
+  AVFrame* picture_ = nullptr;   // what came out last
+  int64_t last_time_ = NO_TIME;  // that came with a packet
+  int untimed_pictures_ = 0;     // since then
+  int64_t packet_time_ = NO_TIME;
+  bool display_times_ = false;   // packets come with the times of display, which are in disorder
+  bool decoding_times_ = false;  // the packets' times are in order, and those of the pictures aren't
 };

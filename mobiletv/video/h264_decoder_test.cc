@@ -32,6 +32,30 @@ TEST_F(H264DecoderTest, PicturesAndTimesAreThoseOfTheLibrary) {
   }
 }
 
+TEST_F(H264DecoderTest, PicturesWithoutATimeFollowTheLastOne) {
+  const std::vector<PacketPtr> packets = encode_h264({96, 80, 12});
+  for (size_t i = 0; i < packets.size(); ++i) {
+    if (i != 0 && i != 4) packets[i]->pts = packets[i]->dts = NO_TIME;
+    if (i == 4) packets[i]->dts += 1000;
+    decode(*packets[i]);
+  }
+  std::vector<int64_t> times;
+  for (const TestPicture& picture : pictures) times.push_back(picture.time);
+  EXPECT_EQ(times, (std::vector<int64_t>{0, 40, 80, 120, 160, 200, 1240, 1280, 1320, 1360, 1400}));
+}
+
+// As in AVI files. The fourth picture, which is the second packet, shows it.
+TEST_F(H264DecoderTest, TimesOfDecodingArePutInOrder) {
+  const std::vector<PacketPtr> packets = encode_h264({96, 80, 20});
+  for (size_t i = 0; i < packets.size(); ++i) {
+    packets[i]->pts = packets[i]->dts = 40 * i;
+    decode(*packets[i]);
+  }
+  for (int i = 0; i < 2; ++i) decode(*packet_new(0));
+  ASSERT_EQ(pictures.size(), 20u);
+  for (int i = 3; i < 20; ++i) EXPECT_EQ(pictures[i].time, 40 * i);
+}
+
 TEST_F(H264DecoderTest, LatePicturesAreDecodedOnlyForOthers) {
   std::set<int64_t> references, shown;
   context.decode_late = true;
