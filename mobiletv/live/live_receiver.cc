@@ -18,8 +18,12 @@ int LiveReceiver::consume_data(FFAVDemuxer* demuxer) {
   constexpr int kRingChannel = 1;
   if (!demuxer) return 0;
   if (ring_) {
-    const uint8_t* data;
-    while (const int size = ring_->peek(&data)) {
+    // What lies up to the ring's end and what has begun anew at its start, but no more: a device may deliver as fast as
+    // its data is taken, and the loop has other work.
+    for (int piece = 0; piece < 2; ++piece) {
+      const uint8_t* data;
+      const int size = ring_->peek(&data);
+      if (size == 0) break;
       demuxer->handle_live_data(data, size, kRingChannel);
       ring_->skip(size);
     }

@@ -21,11 +21,13 @@ constexpr int kNoSignal = -55555;
 
 int locked_frequency;
 
+// No more than a pipe holds: the program may be reading, too, so that there would always be room.
 void Fill(int pipe) {
+  constexpr size_t kPipeSize = 65536;
   const std::string stream = LoadBroadcast(locked_frequency);
   pollfd room = {pipe, POLLOUT, 0};
-  for (size_t at = 0; poll(&room, 1, 0) == 1 && room.revents == POLLOUT; at = (at + kPacketSize) % stream.size()) {
-    if (write(pipe, &stream[at], kPacketSize) < 0) return;
+  for (size_t at = 0; at < kPipeSize && poll(&room, 1, 0) == 1 && room.revents == POLLOUT; at += kPacketSize) {
+    if (write(pipe, &stream[at % stream.size()], kPacketSize) < 0) return;
   }
 }
 
