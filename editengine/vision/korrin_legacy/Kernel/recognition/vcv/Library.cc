@@ -1,10 +1,12 @@
 #include "recognition/vcv/Library.h"
 
 #include "foundation/vbs/Library.h"
+#include "recognition/vcv/Creators.h"
 #include "tracking/epi/Library.h"
 
 ebs_Object* vcv_create(uint32 classIdA) {
   ebs_Factory factory("vcv", classIdA);
+  factory.make<vcv_FvcCatArr>();
   return factory.object();
 }
 

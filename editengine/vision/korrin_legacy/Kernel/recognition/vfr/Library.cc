@@ -4,12 +4,14 @@
 #include "network_detectors/vbf/Library.h"
 #include "patch_detectors/vpf/Library.h"
 #include "recognition/vcv/Library.h"
+#include "recognition/vfr/ToolkitGraphCreator.h"
 #include "recognition/vfs/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
 
 ebs_Object* vfr_create(uint32 classIdA) {
   ebs_Factory factory("vfr", classIdA);
+  factory.make<vfr_ToolkitGraphCreator>();
   return factory.object();
 }
 
