@@ -33,9 +33,8 @@ using Weights = std::array<int32_t, 10>;
 constexpr Weights kPow55 = all_to_fixed(pow_0_55, 31), kPow70 = all_to_fixed(pow_0_7, 31);
 constexpr Weights kPow75 = all_to_fixed(pow_0_75, 31);
 
-// For all modes but 12.2 kbit/s, 3GPP TS 26.090's means and, in Q15, how much of the last residual remains. The
-// installed library's data lacks these two; a step of 4 up or down in most of them makes sound differ more from the
-// library's.
+// For all modes but 12.2 kbit/s, the means and, in Q15, how much of the last residual remains. The installed library
+// has them under no name: amrnb_lsf_test.py measures them in the sound that it decodes.
 constexpr int16_t kLsfMean3[10] = {1546, 2272, 3778, 5488, 6972, 8382, 10047, 11229, 12766, 13714};
 constexpr int16_t kLsfPrediction3[10] = {9556, 10769, 12571, 13292, 14381, 11651, 10588, 9767, 8593, 6484};
 constexpr int kLsfPrediction5 = to_fixed(0.65, 15);

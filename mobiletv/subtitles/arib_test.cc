@@ -55,7 +55,7 @@ std::string random_text(std::minstd_rand& random) {
         text += {'\x19', code(0x21, 0x73), '\x1D', code(0x21, 0x76), code(0xF9, 0xFE)};
         break;
       case 4:
-        text += std::string("\x1B\x24\x3B\x7E") + code(0x21, 0x40) + "\x1B\x24\x42\x76" + code(0x21, 0x4B);
+        text += std::string("\x1B\x24\x3B\x7E") + code(0x21, 0x40) + "\x1B\x24\x42\x76" + code(0x27, 0x4B);
         break;
       case 5:
         text += "\x1B\x29\x31\x0E" + std::string{code(0x21, 0x76)} + "\x0F\x1B\x29\x4A";

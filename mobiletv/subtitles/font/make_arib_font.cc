@@ -7,7 +7,7 @@
 #include <set>
 
 #include "mobiletv/drawing/font/font_file.h"
-#include "mobiletv/subtitles/font/arib_characters.h"
+#include "mobiletv/subtitles/arib_characters.h"
 
 namespace {
 
@@ -40,9 +40,6 @@ std::set<char16_t> all_characters() {
   add_range(&characters, 0x3041, 0x30FE);  // kana
   add_range(&characters, 0xFF01, 0xFF5E);  // Latin letters as wide as kanji
   add_japanese_standard(&characters);
-  for (const char32_t character : kAdditionalKanji) {
-    if (character < 0x10000) characters.insert(character);
-  }
   for (const SymbolRange& range : symbols_tbl) {
     for (const char16_t* unit = range.texts; *unit; ++unit) characters.insert(*unit);
   }
