@@ -69,6 +69,12 @@ float vpi_PictureCoder::contrastFactor(const eim_ByteImage& imageA) const {
   return std::sqrt(std::max(square - mean * mean, 0.0f)) / yRefContrastE;
 }
 
+int32 vpi_binarySize(const ebs_Object& objectA) {
+  ebs_ByteArr bytes;
+  objectA.writeBytes(bytes, esm_IO_BINARY);
+  return bytes.size();
+}
+
 void vpi_writeBlock(esm_OutStream& outA, const uint8* bytesA, int32 sizeA) {
   outA << sizeA;
   outA.write(bytesA, 1, sizeA);

@@ -44,6 +44,10 @@ struct vpi_PictureCoder {
   float yRefContrastE = -1;  // a standard deviation; without a positive one the steps stay as they are
 };
 
+// How many bytes an object takes in binary. Stored objects hold this number, too, which must be 0 while they are
+// measured.
+int32 vpi_binarySize(const ebs_Object& objectA);
+
 // The fields of listA, in binary streams as one block with its sum:
 //   4 bytes the size, the fields, 4 bytes the sum of the bytes
 template <class List>

@@ -54,9 +54,7 @@ void vpi_JpvPreImageCreator::createPreImage(const eim_Image& imageA, eim_PreImag
   }
   preImage->pictureE = coder.encode(*planes.yPtrE, planes.uvPtrE);
   preImage->binarySizeE = 0;
-  ebs_ByteArr bytes;
-  preImage->writeBytes(bytes, esm_IO_BINARY);
-  preImage->binarySizeE = bytes.size();
+  preImage->binarySizeE = vpi_binarySize(*preImage);
 }
 
 void vpi_JpvPreImageCreator::createPreImage(const char* fileNameA, eim_PreImage& preImageA) const {
