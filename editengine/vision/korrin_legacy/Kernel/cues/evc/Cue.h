@@ -29,7 +29,7 @@ class evc_Cue : public ebs_Object {
 
   // The similarity, greater for what is more alike: by itself, or as the relator sees it.
   float sim(const evc_Cue& cueA) const { return similarity(cueA); }
-  float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
+  virtual float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
   // The similarity, and by how much cueA is displaced against this cue.
   virtual float disp(const evc_Cue& cueA, ets_Float2DVec& vecA) const;
   virtual void vec(const evc_Cue& cueA, ets_FloatVec& vecA) const;

@@ -14,13 +14,6 @@ constexpr char kSim[] = "float evc_sim( const uint32* arr1A, int32 arr1SizeA, co
 
 uint32 sum(evc_Words wordsA) { return std::accumulate(wordsA.begin(), wordsA.end(), uint32(0)); }
 
-// The first of the templates that stand one behind the other, by the size that it states.
-evc_Words first(evc_Words wordsA) {
-  const size_t size = wordsA.empty() ? 0 : wordsA[0] / 4;
-  if (size < 2 || size > wordsA.size()) throw ert_Error("%s:\nCorrupt data", kSim);
-  return wordsA.first(size);
-}
-
 // The greatest result of the function for the members of an exported evc_CueArr.
 template <class Similarity>
 float best(evc_Words arrA, Similarity similarityA) {
@@ -29,7 +22,7 @@ float best(evc_Words arrA, Similarity similarityA) {
   float best = 0;
   evc_Words rest = arrA.subspan(4);
   for (uint32 i = 0; i < arrA[2]; ++i) {
-    const evc_Words member = first(rest);
+    const evc_Words member = evc_firstTemplate(rest, 2, kSim);
     best = std::max<float>(best, similarityA(member));
     rest = rest.subspan(member.size());
   }
@@ -70,6 +63,12 @@ bool evc_testChecksum(const uint32* arrA) {
 void evc_setChecksum(std::span<uint32> wordsA, int32 indexA) {
   wordsA[indexA] = 0;
   wordsA[indexA] = 0xFFFFFFFF - sum(wordsA);
+}
+
+evc_Words evc_firstTemplate(evc_Words wordsA, uint32 headerSizeA, const char* signatureA) {
+  const uint32 size = wordsA.empty() ? 0 : wordsA[0] / 4;
+  if (size < headerSizeA || size > wordsA.size()) throw ert_Error("%s:\nCorrupt data", signatureA);
+  return wordsA.first(size);
 }
 
 const ebs_ClassId& evc_templateClass(uint32 classIdA) {
