@@ -26,7 +26,7 @@ uint32 vfr_imageStamp(const eim_ByteImage& imageA, int32 sampleCountA) {
   return stamp ? stamp : 1;
 }
 
-ets_Float2DAlt vfr_rotateImage(const eim_ByteImage& srcImageA, eim_ByteImage& dstImageA, float angleA) {
+ets_Float2DAlt vfr_rotateImage(const eim_Image& srcImageA, eim_ByteImage& dstImageA, float angleA) {
   const float width = srcImageA.width(), height = srcImageA.height();
   ets_Float2DAlt alt;
   alt.rotation(angleA, ets_Float2DVec(srcImageA.width() >> 1, srcImageA.height() >> 1));

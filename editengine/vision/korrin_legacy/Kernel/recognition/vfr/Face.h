@@ -28,4 +28,4 @@ uint32 vfr_imageStamp(const eim_ByteImage& imageA, int32 sampleCountA);
 
 // Turns a picture by an angle in radians into one that is just large enough for it. Returns the transform from the old
 // points to the new ones.
-ets_Float2DAlt vfr_rotateImage(const eim_ByteImage& srcImageA, eim_ByteImage& dstImageA, float angleA);
+ets_Float2DAlt vfr_rotateImage(const eim_Image& srcImageA, eim_ByteImage& dstImageA, float angleA);
