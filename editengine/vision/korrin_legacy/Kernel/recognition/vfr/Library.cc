@@ -5,6 +5,7 @@
 #include "patch_detectors/vpf/Library.h"
 #include "recognition/vcv/Library.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
+#include "recognition/vfr/VbfFaceFinder.h"
 #include "recognition/vfs/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
@@ -12,6 +13,7 @@
 ebs_Object* vfr_create(uint32 classIdA) {
   ebs_Factory factory("vfr", classIdA);
   factory.make<vfr_ToolkitGraphCreator>();
+  factory.make<vfr_VbfFaceFinder>();
   return factory.object();
 }
 

@@ -1,5 +1,7 @@
 #include "tracking/vde/Detector.h"
 
+#include <numbers>
+
 const egp_SpatialGraph& vde_Detector::refGraph() const {
   throw ert_Error("%s:\nfunction is not implemented in %s", "const egp_SpatialGraph& vde_Detector::refGraph() const",
                   classId().name());
@@ -30,4 +32,12 @@ bool vde_Detector::graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_
   if (!landmarks(infoA, &imageA, graphA, confidence)) return false;
   if (confA) *confA = confidence;
   return true;
+}
+
+void vde_Detector::placeRefGraph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
+  graphA = refGraph(infoA.gdxE);
+  graphA.scale(infoA.ulsE.z, {});
+  graphA.translate(infoA.ulsE.xy());
+  const ets_Float3DVec center = vde_DetInfo::center(infoA.ulsE, width(), height());
+  graphA.rotateXY(infoA.rollE * std::numbers::pi / 180, ets_Float3DVec(center.xy()));
 }

@@ -51,6 +51,8 @@ class vde_Detector : public ebs_Object {
   // gives their confidence.
   bool graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const;
   bool graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_SpatialGraph& graphA, float* confA) const;
+  // The reference graph as the detection's box and roll place it in the image.
+  void placeRefGraph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const;
   // The class of graph to pass to these.
   virtual const ebs_ClassId& graphClassId() const { return egp_SpatialGraph::staticClassId(); }
 

@@ -73,36 +73,15 @@ const void* vde_DetectorModule::execute(const ebs_String& commandA, const void* 
 
 void vde_DetectorModule::inProcess() const {
   const vde_Detector& detector = this->detector("void vde_DetectorModule::inProcess() const");
-  Results& results = *resultsE;
-  results.entries.share(dcr().entries());
-  epi_CommonDCR::removeResults(results.entries);
-  results.image = epi_mainImage(results.entries, passColorImageE);
-  detector.process(*results.image, scanRegionE, results.infos);
-  results.order = results.infos.sortIndex(ebs_DESCEND);
-  if (results.order.size() > 1 && results.infos[results.order[0]].actE < 0) results.order.size(1);
+  vde_DetInfoArr infos;
+  detector.process(resultsE->begin(dcr(), passColorImageE), scanRegionE, infos);
+  resultsE->set(infos);
 }
 
 void vde_DetectorModule::outProcess() const {
   constexpr char kSignature[] = "void vde_DetectorModule::outProcess() const";
-  Results& results = *resultsE;
-  epi_CommonDCR& carrier = dcr();
-  if (results.next >= results.order.size()) {
-    carrier.setApproved(false);
-    return;
+  if (const vde_DetInfo* const info = resultsE->next(dcr())) {
+    resultsE->put(*info, detector(kSignature), dcr(), kSignature);
+    dcr().set(epi_POSE_INFO, ebs_FloatArr{info->tiltE, info->panE, info->rollE});
   }
-  const vde_Detector& detector = this->detector(kSignature);
-  const vde_DetInfo& info = results.infos[results.order[results.next]];
-  ebs_ObjectRef graph(detector.graphClassId());
-  float confidence = 0;
-  if (!detector.graph(info, *results.image, graph.object<egp_SpatialGraph>(), &confidence)) {
-    throw ert_Error("%s:\ndetector could not create graph", kSignature);
-  }
-  carrier.beginResult(results.entries);
-  carrier.setConfidence((confidence + 1) * 0.5f);
-  carrier.setApproved(info.actE > 0);
-  carrier.set(epi_TOOLKIT_BOUNDING_BOX, info.box(detector.width(), detector.height()));
-  carrier.set(epi_POSE_INFO, ebs_FloatArr{info.tiltE, info.panE, info.rollE});
-  carrier.set(epi_MAIN_SPATIAL_GRAPH, *graph);
-  carrier.set(epi_TOOLKIT_GRAPH, *graph);
-  ++results.next;
 }

@@ -3,7 +3,7 @@
 #include "foundation/ert/Scratch.h"
 #include "tracking/epi/Module.h"
 #include "tracking/vde/Commands.h"
-#include "tracking/vde/Detector.h"
+#include "tracking/vde/Results.h"
 
 // Runs a detector on each image and hands out what it found, one detection for each out(), the strongest first. Each
 // result has its own entries for confidence (from 0 to 1), box, pose and landmarks; it is approved when the detection's
@@ -44,19 +44,10 @@ class vde_DetectorModule : public epi_Module {
   void dropResults() const override { resultsE.reset(); }
 
  private:
-  // What is left to hand out of the last image.
-  struct Results {
-    ebs_ObjectSet entries;  // of the carrier that came in
-    eim_ImagePtr image;
-    vde_DetInfoArr infos;
-    ebs_IntArr order;
-    int32 next = 0;
-  };
-
   vde_Detector& detector(const char* signatureA) const;
   // Null for "set region", and for what the module does not know or allow.
   vde_Command<vde_Detector>::Run command(const ebs_String& commandA) const;
 
-  mutable ert_Scratch<Results> resultsE;
+  mutable ert_Scratch<vde_Results> resultsE;
   mutable ert_Scratch<bool> sharesDataE;  // the detector has been given the shared data
 };

@@ -1,0 +1,117 @@
+#include "network_detectors/vbf/Scanner.h"
+
+void vbf_Scanner::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(103, staticClassId());
+  fieldsA("patch width =   ", patchWidthE);
+  fieldsA("patch height =  ", patchHeightE);
+  fieldsA("min scale =     ", minScaleE);
+  fieldsA("max scale =     ", maxScaleE);
+  fieldsA("scale step =    ", scaleStepE);
+  fieldsA("border width =  ", borderWidthE, 101);
+  fieldsA("border height = ", borderHeightE, 101);
+  fieldsA("pre filter = ", preFilterE, 102);
+  fieldsA("min width =  ", minWidthE, 103);
+  fieldsA("min height = ", minHeightE, 103);
+  if (fieldsA.reading()) checkIntegrity();
+}
+
+void vbf_Scanner::checkIntegrity() const {
+  const auto check = [](bool conditionA, const char* fieldA, double valueA) {
+    if (conditionA) return;
+    throw ert_Error("void vbf_Scanner::checkIntegrity() const:\ninvalid value of %s (%g)", fieldA, valueA);
+  };
+  check(patchWidthE >= 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
+  check(patchHeightE >= 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
+  check(minScaleE > 0, "min scale", minScaleE);
+  check(scaleStepE > 1, "scale step", scaleStepE);
+  check(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
+  check(borderHeightE >= 0, "border height", borderHeightE);
+}
+
+void vbf_Scanner::assign(const eim_ByteImage& imageA, const ets_IntRect& regionA) {
+  ets_IntRect region = regionA & imageA.rect();
+  if (region.isEmpty()) region = imageA.rect();
+  Work& work = *workE;
+  if (preFilterE) {
+    eim_ByteImage section, filtered;
+    section.copy(imageA, region);
+    vbf_preFilter(section, filtered);
+    work.pyramid.emplace(filtered, filtered.rect());
+  } else {
+    work.pyramid.emplace(imageA, region);
+  }
+  work.corner = ets_Float2DVec(region.vecMin);
+  const float widest = region.width(), highest = region.height();
+  work.maxScale =
+      std::min(widest / std::max(patchWidthE + 1, minWidthE), highest / std::max(patchHeightE + 1, minHeightE));
+  if (maxScaleE >= 0) work.maxScale = std::min(work.maxScale, maxScaleE);
+  enter(minScaleE);
+}
+
+void vbf_Scanner::enter(float scaleA) {
+  workE->scale = scaleA;
+  workE->pyramid->reduce(scaleA, workE->picture);
+  workE->bitParam.reset();
+}
+
+bool vbf_Scanner::nextScale() {
+  const float next = scale() * scaleStepE;
+  if (!(next > scale() && next < workE->maxScale)) return false;
+  enter(next);
+  return true;
+}
+
+bool vbf_Scanner::goToScale(float scaleA) {
+  if (scaleA == scale()) return true;
+  if (scaleA < scale()) {
+    throw ert_Error("%s:\nscaleA < scaleE: This function can only handle increasing scales",
+                    "void goToScale( float scaleA ) const");
+  }
+  if (!(scaleA <= workE->maxScale)) return false;
+  enter(scaleA);
+  return true;
+}
+
+void vbf_Scanner::setBitParam(const vbf_BitParam& bitParamA) {
+  Work& work = *workE;
+  if (work.bitParam == bitParamA) return;
+  const auto refuse = [](const char* reasonA) {
+    throw ert_Error("void vbf_Scanner::createBitImage() const:\n %s", reasonA);
+  };
+  const int32 radius = bitParamA.outerRadiusE;
+  if (borderHeightE >= 32) refuse("borderHeightE >= 32");
+  if (bitParamA.innerRadiusE < 0) refuse("inner radius < 0");
+  if (radius <= bitParamA.innerRadiusE) refuse("outer radius <= inner radius");
+  if (std::min(work.picture.width(), work.picture.height()) <= 2 * int64(radius)) refuse("scaled image is too small");
+  work.bits.create(work.picture, bitParamA, borderWidthE, borderHeightE);
+  work.bitParam = bitParamA;
+}
+
+ets_IntRect vbf_Scanner::positions() const {
+  return {0, 0, std::max(workE->bits.width() - patchWidthE, 0), std::max(workE->bits.height() - patchHeightE, 0)};
+}
+
+const uint32* vbf_Scanner::window(int32 yA, int32 x1A, int32 x2A) {
+  workE->window.resize(x2A - x1A);
+  workE->bits.window(yA, x1A, x2A, workE->window.data());
+  return workE->window.data();
+}
+
+const uint32* vbf_Scanner::patch(const ets_Int2DVec& positionA) {
+  const int32 lastX = workE->bits.width() - patchWidthE, endY = positions().vecMax.y;
+  if (positionA.x < 0 || positionA.x > lastX || positionA.y < 0 || positionA.y >= endY) return nullptr;
+  return window(positionA.y, positionA.x, positionA.x + patchWidthE);
+}
+
+ets_Float3DVec vbf_Scanner::toUls(const ets_Int2DVec& positionA) const {
+  const float scale = this->scale();
+  return {(positionA.x - borderWidthE) * scale + workE->corner.x,
+          (positionA.y - borderHeightE) * scale + workE->corner.y, scale};
+}
+
+ets_Int2DVec vbf_Scanner::position(const ets_Float3DVec& ulsA) const {
+  ets_Int2DVec position;
+  position.import((ulsA.xy() - workE->corner) * (1 / scale()), ebs_ROUND);
+  return position + ets_Int2DVec(borderWidthE, borderHeightE);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "tracking/vde/Detector.h"
+
+// Becomes the image, turned by an angle in radians, just large enough for all of it. Returns the transform from the
+// image to the result.
+ets_Float2DAlt vfr_rotateImage(const eim_Image& imageA, eim_ByteImage& resultA, float angleA);
+
+// Finds turned faces with a detector for upright ones, by looking at the image turned by one angle after the other. Its
+// fields are part of a finder module's.
+class vfr_RollSearch {
+ public:
+  void fields(ebs_Fields& fieldsA);
+
+  // Looks for rolls from -angleA to angleA degrees, in the steps that the model gives; the second form changes these.
+  // An angle of 0 is for upright faces only. Both throw for other numbers.
+  void setRange(float angleA, const char* signatureA);
+  void setRange(float stepA, float angleA, const char* signatureA);
+
+  // As the detector's process.
+  int32 process(const vde_Detector& detectorA, const eim_Image& imageA, vde_DetInfoArr& infoArrA) const;
+
+ private:
+  // In degrees; no steps for the image as it is.
+  float slantStartAngleDegE = 0;
+  float slantStepAngleDegE = 0;
+  int32 slantStepsE = 0;
+};
