@@ -34,12 +34,19 @@ evc_ExtRelator
 evc_GraphImageRelator
 evc_Relator
 vde_TrackInfoArr
+vfs_AvgSimNormer
+vfs_DummySimNormer
+vfs_IdentityMap
+vfs_MaxQSimNormer
 vlf_AngleMap
+vmm_ModelSimMap
 vop_CubVecMap
 vop_IdentityVecMap
 vop_L2NormVecMap
 vop_LinInterpSclOp
 vop_SquVecMap
+vqc_IdentityVecMap
+vqc_L2NormVecMap
 )";
 
 // Every class of every library, from the day it can be created. One that forgets its fields is found here too.

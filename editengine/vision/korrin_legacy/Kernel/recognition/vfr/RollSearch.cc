@@ -2,28 +2,13 @@
 
 #include <numbers>
 
+#include "recognition/vfr/Face.h"
+
 namespace {
 
 constexpr int32 kMaxSteps = 3600;
 
 }  // namespace
-
-ets_Float2DAlt vfr_rotateImage(const eim_Image& imageA, eim_ByteImage& resultA, float angleA) {
-  const float width = imageA.width(), height = imageA.height();
-  ets_Float2DAlt toResult;
-  toResult.rotation(angleA, ets_Float2DVec(imageA.width() / 2, imageA.height() / 2));
-  ets_Float2DVec min = toResult.map({0, 0}), max = min;
-  for (const ets_Float2DVec& corner :
-       {ets_Float2DVec(width, 0), ets_Float2DVec(0, height), ets_Float2DVec(width, height)}) {
-    const ets_Float2DVec image = toResult.map(corner);
-    min = {std::min(min.x, image.x), std::min(min.y, image.y)};
-    max = {std::max(max.x, image.x), std::max(max.y, image.y)};
-  }
-  toResult.vecE -= min;
-  const ets_Float2DVec size = max - min;
-  resultA.warp(imageA, toResult, ebs_toInt32(std::nearbyint(size.x)), ebs_toInt32(std::nearbyint(size.y)));
-  return toResult;
-}
 
 void vfr_RollSearch::fields(ebs_Fields& fieldsA) {
   fieldsA("slant start angle deg = ", slantStartAngleDegE, 101);

@@ -2,10 +2,6 @@
 
 #include "tracking/vde/Detector.h"
 
-// Becomes the image, turned by an angle in radians, just large enough for all of it. Returns the transform from the
-// image to the result.
-ets_Float2DAlt vfr_rotateImage(const eim_Image& imageA, eim_ByteImage& resultA, float angleA);
-
 // Finds turned faces with a detector for upright ones, by looking at the image turned by one angle after the other. Its
 // fields are part of a finder module's.
 class vfr_RollSearch {
