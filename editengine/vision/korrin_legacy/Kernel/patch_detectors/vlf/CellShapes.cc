@@ -83,3 +83,18 @@ vlf_MovedShape vlf_moveShape(int32 shapeA, vlf_Move moveA) {
   }
   throw ert_Error("vlf_moveShape: shape %i has no such counterpart", shapeA);
 }
+
+vlf_PixelRect vlf_PixelRect::moved(vlf_Move moveA, int32 windowWidthA, int32 windowHeightA) const {
+  const int32 fromRight = windowWidthA - x - width, fromBottom = windowHeightA - y - height;
+  switch (moveA) {
+    case vlf_ROTATE_RIGHT:
+      return {fromBottom, x, height, width};
+    case vlf_ROTATE_LEFT:
+      return {y, fromRight, height, width};
+    case vlf_MIRROR_X:
+      return {fromRight, y, width, height};
+    case vlf_MIRROR_Y:
+      return {x, fromBottom, width, height};
+  }
+  return *this;
+}

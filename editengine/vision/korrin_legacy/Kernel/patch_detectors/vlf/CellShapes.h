@@ -37,4 +37,15 @@ struct vlf_MovedShape {
   bool isNegated;
 };
 enum vlf_Move { vlf_ROTATE_RIGHT, vlf_ROTATE_LEFT, vlf_MIRROR_X, vlf_MIRROR_Y };
+constexpr bool vlf_isTurn(vlf_Move moveA) { return moveA == vlf_ROTATE_RIGHT || moveA == vlf_ROTATE_LEFT; }
 vlf_MovedShape vlf_moveShape(int32 shapeA, vlf_Move moveA);
+
+// Some pixels of a window, and where they are after the whole window is turned or mirrored.
+struct vlf_PixelRect {
+  vlf_PixelRect moved(vlf_Move moveA, int32 windowWidthA, int32 windowHeightA) const;
+
+  int32 x;
+  int32 y;
+  int32 width;
+  int32 height;
+};

@@ -127,18 +127,12 @@ void vlf_CompactFeature<Self, Atom>::checkIntegrity() const {
 
 template <class Self, class Atom>
 void vlf_CompactFeature<Self, Atom>::moveAtoms(vlf_Move moveA) {
-  const bool turns = moveA == vlf_ROTATE_RIGHT || moveA == vlf_ROTATE_LEFT;
+  const bool turns = vlf_isTurn(moveA);
   for (Atom& atom : atomsE) {
-    const int32 x = atom.xE, y = atom.yE;
-    const int32 fromRight = patchWidthE - x - atom.width(), fromBottom = patchHeightE - y - atom.height();
-    atom.xE = moveA == vlf_ROTATE_RIGHT  ? fromBottom
-              : moveA == vlf_ROTATE_LEFT ? y
-              : moveA == vlf_MIRROR_X    ? fromRight
-                                         : x;
-    atom.yE = moveA == vlf_ROTATE_RIGHT  ? x
-              : moveA == vlf_ROTATE_LEFT ? fromRight
-              : moveA == vlf_MIRROR_X    ? y
-                                         : fromBottom;
+    const vlf_PixelRect rect =
+        vlf_PixelRect{atom.xE, atom.yE, atom.width(), atom.height()}.moved(moveA, patchWidthE, patchHeightE);
+    atom.xE = rect.x;
+    atom.yE = rect.y;
     if (turns) std::swap(atom.wE, atom.hE);
     atom.move(moveA);
   }

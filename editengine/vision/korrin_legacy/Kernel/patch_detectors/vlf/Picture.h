@@ -15,6 +15,8 @@ class vlf_Picture {
     windowE.setPosition(xA, yA, pixelsE, sumsE, squareSumsE, firstRowE);
     return windowE;
   }
+  // The last of them.
+  const vlf_Patch& window() const { return windowE; }
 
   eim_ByteImage pixelsE;
 

@@ -17,6 +17,7 @@ struct vlf_Border {
 // remains for interpolation, in integers that are the same on every processor.
 class vlf_Pyramid {
  public:
+  vlf_Pyramid() = default;
   vlf_Pyramid(const eim_ByteImage& imageA, const ets_IntRect& sectionA) { imageE.copy(imageA, sectionA); }
 
   // Doubles the picture as often as a scale below 1 asks for. Throws when it would become too large.

@@ -131,11 +131,7 @@ float vlf_ScanDetector::refinedRoll(const vde_DetInfo& infoA, const eim_ByteImag
 }
 
 bool vlf_ScanDetector::landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const {
-  const ets_Float3DMat pose = vde_poseMat({infoA.tiltE, infoA.panE, infoA.rollE}, vde_ROLL_PAN_TILT);
   graphA = refGraph();
-  graphA.transform(pose, ets_Float3DVec(width() * 0.5f, height() * 0.5f, 0));
-  graphA.scale(infoA.ulsE.z, {});
-  graphA.translate(ets_Float3DVec(infoA.ulsE.x, infoA.ulsE.y, 0));
-  graphA.principalMatE = pose;
+  vde_placeGraph(infoA, width(), height(), graphA);
   return true;
 }

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "mathematics/egp/Alignment.h"
+#include "tracking/vde/DetInfo.h"
 
 namespace {
 
@@ -97,6 +98,14 @@ void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA) {
   ets_Float3DVec pose = vde_poseVec(poseMatA, conventionA);
   pose.y = -pose.y;
   poseMatA = vde_poseMat(pose, conventionA);
+}
+
+void vde_placeGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_SpatialGraph& graphA) {
+  const ets_Float3DMat pose = vde_poseMat({infoA.tiltE, infoA.panE, infoA.rollE}, vde_ROLL_PAN_TILT);
+  graphA.transform(pose, ets_Float3DVec(widthA * 0.5f, heightA * 0.5f, 0));
+  graphA.scale(infoA.ulsE.z, {});
+  graphA.translate(ets_Float3DVec(infoA.ulsE.x, infoA.ulsE.y, 0));
+  graphA.principalMatE = pose;
 }
 
 void vde_LinearPoseEstimator::fields(ebs_Fields& fieldsA) {

@@ -4,6 +4,8 @@
 #include "images/eim/ByteImage.h"
 #include "mathematics/egp/SpatialGraph.h"
 
+class vde_DetInfo;
+
 // How a head is turned: as angles in degrees - tilt (nodding), pan (shaking) and roll (in the image plane) - or as the
 // principal matrix of its landmark graph. Two orders of the rotations are in use:
 //   0  roll * pan * tilt   detectors, and the mirroring of poses
@@ -18,6 +20,10 @@ ets_Float3DMat vde_rigidMat(const ets_FloatVec& rigidVecA, vde_EulerConvention c
 ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA, vde_EulerConvention conventionA);
 // Turns the pan round, as a mirror does, with the same tilt and roll.
 void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
+
+// Takes the landmarks of a detector's patch, which has the given size, to where a detection lies in the image, turned as
+// the detection says.
+void vde_placeGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_SpatialGraph& graphA);
 
 // Finds the pose of a head from its landmarks.
 class vde_PoseEstimator : public ebs_Object {

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/ebs/ObjectRef.h"
+#include "patch_detectors/vpf/Feature.h"
+
+// Turns a feature by quarters, to the right when positive. Throws when its patch would then lie across.
+void vpf_rotate(vpf_Feature& featureA, int32 quarterTurnsA);
+// The feature itself or, when turned, a new one.
+ebs_RefTo<vpf_Feature> vpf_rotated(const ebs_RefTo<vpf_Feature>& featureA, int32 quarterTurnsA);
+
+// The features that a model names in one place: none, a single one, or a collection with one for each roll or pose. In
+// streams an ebs_ObjectRef, in which a detector may stand for the feature that it looks with. All have the same patch
+// size.
+class vpf_FeatureRef {
+ public:
+  // Reads or writes the reference. Messages name the reader of the class ownerA.
+  void field(ebs_Fields& fieldsA, const char* labelA, const char* ownerA);
+
+  // A single feature counts as one.
+  int32 size() const { return static_cast<int32>(featuresE.size()); }
+  bool isCollection() const { return isCollectionE; }
+  const ebs_RefTo<vpf_Feature>& operator[](int32 indexA) const { return featuresE[indexA]; }
+  ebs_RefTo<vpf_Feature>& operator[](int32 indexA) { return featuresE[indexA]; }
+  // Whether there are no features, or only such as look at windows of this size.
+  bool fits(int32 widthA, int32 heightA) const;
+
+  // Replaces cascades by their compact form.
+  void compact();
+  // Makes the features of a collection for rolls (see vpf_RollStep), or a single one, find mirrored objects.
+  void mirrorRolls();
+
+ private:
+  ebs_ObjectRef objectRef() const;
+  void take(const ebs_ObjectPtr& objectA, const char* ownerA);
+  void append(const ebs_ObjectPtr& objectA, const char* ownerA);
+
+  std::vector<ebs_RefTo<vpf_Feature>> featuresE;
+  bool isCollectionE = false;
+};

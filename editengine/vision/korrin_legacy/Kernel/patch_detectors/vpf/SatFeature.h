@@ -1,0 +1,66 @@
+#pragma once
+
+#include "foundation/ert/Scratch.h"
+#include "mathematics/egp/SpatialGraph.h"
+#include "patch_detectors/vpf/RollEstimator.h"
+#include "patch_detectors/vpf/SearchFeature.h"
+
+// Finds objects of one kind. With a collection of main features, which are variants for rolls (see vpf_RollStep), it
+// finds them however they are turned; it then needs as many pre features, if any.
+class vpf_SatFeature : public vpf_GridFeature {
+  ebs_CLASS(vpf_SatFeature);
+
+  void fields(ebs_Fields& fieldsA) override;
+
+  bool hasGraph() const override { return bool(graphE); }
+  const egp_SpatialGraph& graph() const override;
+  bool handlesRoll() const override { return mainFeatureE.isCollection(); }
+  // The number of variants; 0 when the feature does not handle rolls.
+  int32 rollFeatures() const;
+
+  // Throws when other rolls than 0 are asked for but not handled.
+  void scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, vpf_Hits& hitsA) const override;
+  void compactFeatures() override;
+  void mirrorX() override;
+
+ private:
+  struct Roll {
+    ebs_RefTo<vpf_Feature> pre;  // or none
+    ebs_RefTo<vpf_Feature> main;
+    float roll = 0;
+  };
+
+  const std::vector<Roll>& rolls(const vpf_Search& searchA) const;
+
+  ebs_RefTo<egp_SpatialGraph> graphE;
+  ebs_RefTo<vpf_RollEstimator> rollEstimatorE;
+  mutable ert_Scratch<vpf_RollTable<Roll>> rollTableE;
+};
+
+// Finds heads in several poses at one roll. vpf_PoseFeature holds them for all rolls.
+class vpf_PyramidSatFeature : public vpf_GridFeature {
+  ebs_CLASS(vpf_PyramidSatFeature);
+
+  void fields(ebs_Fields& fieldsA) override;
+
+  // The detections have the roll that rotate was given.
+  void scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, vpf_Hits& hitsA) const override;
+  void compactFeatures() override;
+  void mirrorX() override;
+
+  // Turns the features by quarters, to the right when positive, so that they find heads of the given roll.
+  void rotate(int32 quarterTurnsA, float rollDegA);
+  // Appends the landmarks of each pose to the list. From now on a detection's gdx is their place there; before, it
+  // counts the poses.
+  void setGraphId(ebs_ObjectList& graphListA);
+
+ private:
+  void check();
+
+  // For each main feature:
+  ets_Float3DVecArr mainPosesE;  // tilt, pan and roll in degrees
+  ebs_ObjectList mainGraphsE;    // egp_SpatialGraphs
+  ebs_FloatArr mainWeightsE;     // factors on the activity
+  ebs_IntArr graphIdsE;          // none before setGraphId
+  float rollE = 0;
+};

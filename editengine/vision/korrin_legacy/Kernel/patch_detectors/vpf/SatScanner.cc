@@ -1,0 +1,148 @@
+#include "patch_detectors/vpf/SatScanner.h"
+
+#include <cfloat>
+#include <cmath>
+
+#include "patch_detectors/vpf/RollEstimator.h"
+
+namespace {
+
+// The variance of the window's pixels, times the square of their number. All terms are exact in double: a flat window
+// has none.
+double squaredVariance(const vlf_Patch& windowA) {
+  const double area = double(windowA.widthE) * windowA.heightE;
+  const double sum = vlf_rectSum(windowA.sumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE);
+  return area * vlf_rectSum(windowA.squareSumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE) - sum * sum;
+}
+
+float inverseDeviation(const vlf_Patch& windowA, double squaredVarianceA) {
+  return static_cast<float>(double(windowA.widthE) * windowA.heightE / std::sqrt(squaredVarianceA));
+}
+
+}  // namespace
+
+void vpf_SatScanner::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA("patch width =   ", patchWidthE);
+  fieldsA("patch height =  ", patchHeightE);
+  fieldsA("min scale =     ", minScaleE);
+  fieldsA("max scale =     ", maxScaleE);
+  fieldsA("scale step =    ", scaleStepE);
+  fieldsA("border width =  ", borderWidthE);
+  fieldsA("border height = ", borderHeightE);
+}
+
+void vpf_SatScanner::check() const {
+  constexpr char kSignature[] =
+      "void vpf_SatScanner::assign( const eim_ByteImage& imageA, const ets_IntRect& regionA ) const";
+  if (!(minScaleE >= 1 && std::isfinite(minScaleE))) {
+    throw ert_Error("%s:\nminScaleE == %f < 1.0 is not allowed", kSignature, minScaleE);
+  }
+  if (borderHeightE >= 32) {
+    throw ert_Error("%s:\n borderHeightE >= 32", "void vpf_SatScanner::createWorkImage() const");
+  }
+  const auto require = [&](bool conditionA, const char* fieldA, double valueA) {
+    if (!conditionA) throw ert_Error("%s:\ninvalid value of %s (%g)", kSignature, fieldA, valueA);
+  };
+  require(patchWidthE > 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
+  require(patchHeightE > 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
+  require(scaleStepE > 1, "scale step", scaleStepE);
+  require(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
+  require(borderHeightE >= 0, "border height", borderHeightE);
+}
+
+void vpf_SatScanner::assign(const eim_ByteImage& imageA, const ets_IntRect& regionA) {
+  check();
+  const ets_IntRect region = regionA.isEmpty() ? imageA.rect() : regionA;
+  workE->pyramid = vlf_Pyramid(imageA, region);
+  workE->maxScale = std::min(region.width() / (patchWidthE + 1.0f), region.height() / (patchHeightE + 1.0f));
+  if (maxScaleE >= 0) workE->maxScale = std::min(workE->maxScale, maxScaleE);
+  show(minScaleE);
+}
+
+void vpf_SatScanner::show(float scaleA) {
+  workE->scale = scaleA;
+  workE->pyramid.reduce(scaleA, workE->picture.pixelsE, {borderWidthE, borderHeightE});
+  workE->picture.prepare({patchWidthE, patchHeightE});
+  reset();
+}
+
+bool vpf_SatScanner::nextScale() {
+  const float scale = workE->scale * scaleStepE;
+  if (!(scale < workE->maxScale)) return false;
+  show(scale);
+  return true;
+}
+
+bool vpf_SatScanner::goToScale(float scaleA) {
+  if (scaleA == workE->scale) return true;
+  if (!(scaleA > workE->scale)) {
+    throw ert_Error("%s:\nscaleA < scaleE: This function can only handle increasing scales",
+                    "void goToScale( float scaleA ) const");
+  }
+  if (scaleA > workE->maxScale) return false;
+  show(scaleA);
+  return true;
+}
+
+int32 vpf_SatScanner::positions() const {
+  const int64 columns = std::max(0, pictureWidth() - patchWidthE), rows = std::max(0, pictureHeight() - patchHeightE);
+  return static_cast<int32>(std::min<int64>(columns * rows, INT32_MAX));
+}
+
+bool vpf_SatScanner::next(int32 stepA) {
+  int32 x = window().xE + stepA, y = window().yE;
+  if (x >= pictureWidth() - patchWidthE) {
+    x = 0;
+    y += stepA;
+  }
+  if (y >= pictureHeight() - patchHeightE) return false;
+  place(x, y);
+  return true;
+}
+
+bool vpf_SatScanner::goTo(int32 xA, int32 yA) {
+  if (xA < 0 || xA > pictureWidth() - patchWidthE || yA < 0 || yA >= pictureHeight() - patchHeightE) return false;
+  place(xA, yA);
+  return true;
+}
+
+bool vpf_SatScanner::goTo(const ets_Float3DVec& ulsA) {
+  if (!goToScale(ulsA.z)) return false;
+  const ets_Int2DVec at = position(ulsA.xy());
+  return goTo(at.x, at.y);
+}
+
+ets_Int2DVec vpf_SatScanner::position(const ets_Float2DVec& xyA) const {
+  const auto reduced = [this](float valueA) -> double { return std::rint(valueA / workE->scale); };
+  return {ebs_toInt32(borderWidthE + reduced(xyA.x)), ebs_toInt32(borderHeightE + reduced(xyA.y))};
+}
+
+ets_Float3DVec vpf_SatScanner::uls() const {
+  const float scale = workE->scale;
+  return {(window().xE - borderWidthE) * scale, (window().yE - borderHeightE) * scale, scale};
+}
+
+float vpf_SatScanner::activity(const vpf_Feature& featureA, float minVarA) const {
+  const double variance = squaredVariance(window());
+  if (!(variance > minVarA)) return -1;
+  return featureA.activity(window().sumPtrE, window().intWidthE, inverseDeviation(window(), variance));
+}
+
+float vpf_SatScanner::angDeg(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA, float rollMidDegA,
+                             float rollRangeDegA) {
+  if (xA < 0 || xA > pictureWidth() - patchWidthE || yA < 0 || yA > pictureHeight() - patchHeightE) {
+    throw ert_Error("%s:\nxA (%i) or yA (%i) out of range",
+                    "float vpf_SatScanner::angDeg( const vpf_RollEstimator& estimatorA, int32 xA, int32 yA, float "
+                    "rollMidDegA, float rollRangeDegA )",
+                    xA, yA);
+  }
+  place(xA, yA);
+  const double variance = squaredVariance(window());
+  float score = -FLT_MAX;
+  const float angle =
+      estimatorA.estimate(window().sumPtrE, window().intWidthE, variance > 0 ? inverseDeviation(window(), variance) : 0,
+                          rollMidDegA, rollRangeDegA, &score);
+  return score > -FLT_MAX ? angle : rollMidDegA;
+}
