@@ -10,8 +10,6 @@
 #include <functional>
 #include <vector>
 
-#include "base/log_message.h"
-
 // The frame of the programs that measure image stages. A program is a table of rows:
 //
 //   int main() {

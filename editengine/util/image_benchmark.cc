@@ -1,5 +1,6 @@
 #include <string.h>
 
+#include "base/log_message.h"
 #include "util/benchmark.h"
 #include "util/copy_image.h"
 #include "util/pixel_bytes.h"

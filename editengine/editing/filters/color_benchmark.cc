@@ -1,5 +1,6 @@
 #include <stdint.h>
 
+#include "base/log_message.h"
 #include "editing/filters/apply_3d_lookup.h"
 #include "editing/filters/pop_blender.h"
 #include "editing/filters/rgb_to_ycbcr.h"

@@ -1,3 +1,4 @@
+#include "base/log_message.h"
 #include "editing/filters/auto_rotate_no_resampling.h"
 #include "editing/filters/image_straighten_and_crop_util.h"
 #include "util/benchmark.h"

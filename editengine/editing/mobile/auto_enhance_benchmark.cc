@@ -1,5 +1,6 @@
 #include <math.h>
 
+#include "base/log_message.h"
 #include "editing/mobile/edit_processor.h"
 #include "util/benchmark.h"
 

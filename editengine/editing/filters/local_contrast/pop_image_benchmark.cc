@@ -1,3 +1,4 @@
+#include "base/log_message.h"
 #include "editing/filters/local_contrast/pop_blender_util.h"
 #include "util/benchmark.h"
 #include "util/pipeline.h"

@@ -66,10 +66,13 @@ void egp_initRBFMap3D(const egp_SpatialGraph& srcA, const egp_SpatialGraph& dstA
 
 float egp_graphSim(const egp_SpatialGraph& graph1A, const egp_SpatialGraph& graph2A) {
   const Shared shared(graph1A, graph2A);
-  const ege_Cluster2D a = shared.a2D(), b = shared.b2D();
-  const float radius = std::min(a.rmsRadius(), b.rmsRadius());
+  return egp_clusterSim(shared.a2D(), shared.b2D());
+}
+
+float egp_clusterSim(const ege_Cluster2D& cluster1A, const ege_Cluster2D& cluster2A) {
+  const float radius = std::min(cluster1A.rmsRadius(), cluster2A.rmsRadius());
   if (radius < 1e-10) return 0;
   double sum = 0;
-  for (int32 i = 0; i < a.size(); ++i) sum += (a[i] - b[i]).sqrNorm();
-  return radius / (std::sqrt(sum / a.size()) + radius);
+  for (int32 i = 0; i < cluster1A.size(); ++i) sum += (cluster1A[i] - cluster2A[i]).sqrNorm();
+  return radius / (std::sqrt(sum / cluster1A.size()) + radius);
 }

@@ -22,3 +22,5 @@ void egp_initRBFMap3D(const egp_SpatialGraph& srcA, const egp_SpatialGraph& dstA
 // From 1 for the same positions in x and y down to 0. It is a half when the nodes lie as far from their partners as, on
 // average, from the centre of the smaller graph.
 float egp_graphSim(const egp_SpatialGraph& graph1A, const egp_SpatialGraph& graph2A);
+// The same for as many points in both sets, each paired with the one in its place.
+float egp_clusterSim(const ege_Cluster2D& cluster1A, const ege_Cluster2D& cluster2A);

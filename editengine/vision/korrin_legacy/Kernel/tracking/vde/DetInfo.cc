@@ -90,6 +90,12 @@ void vde_DetInfoArr::fields(ebs_Fields& fieldsA) {
   fieldsA.lines(*this);
 }
 
+const vde_DetInfo* vde_DetInfoArr::best() const {
+  const vde_DetInfo* const best =
+      std::max_element(begin(), end(), [](const vde_DetInfo& a, const vde_DetInfo& b) { return a.actE < b.actE; });
+  return best != end() && best->actE >= 0 ? best : nullptr;
+}
+
 ebs_IntArr vde_DetInfoArr::sortIndex(int32 orderA) const {
   ebs_FloatArr actArr(size());
   std::transform(begin(), end(), actArr.begin(), [](const vde_DetInfo& info) { return info.actE; });

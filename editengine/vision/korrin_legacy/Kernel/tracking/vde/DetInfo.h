@@ -36,6 +36,8 @@ class vde_DetInfoArr : public ebs_TypedArr<vde_DetInfoArr, vde_DetInfo> {
 
   void fields(ebs_Fields& fieldsA) override;
 
+  // The first of those with the greatest activity; null when that is negative, or when there are none.
+  const vde_DetInfo* best() const;
   // The positions by activity, ascending or descending (ebs_Order); equal ones in no particular order.
   ebs_IntArr sortIndex(int32 orderA) const;
   // Keeps the detections with at least so many hits. Returns how many are left, as the next two do.

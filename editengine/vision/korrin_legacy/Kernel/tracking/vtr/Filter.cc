@@ -2,6 +2,7 @@
 
 #include "mathematics/egp/Alignment.h"
 #include "tracking/vde/Pose.h"
+#include "tracking/vtr/Version.h"
 
 namespace {
 
@@ -16,6 +17,18 @@ ets_Float3DMat withThirdDirection(const ets_Float3DMat& matA) {
 }
 
 }  // namespace
+
+void vtr_Filter::smooth(float confidenceA, double timeA, float minSimA, egp_SpatialGraph& graphA) const {
+  if (confidenceA > 0) {
+    egp_SpatialGraph smoothed;
+    process(confidenceA, timeA, graphA, smoothed);
+    if (egp_graphSim(smoothed, graphA) > minSimA) {
+      graphA = smoothed;
+      return;
+    }
+  }
+  reset();
+}
 
 void vtr_PoseFilter::poseFields(ebs_Fields& fieldsA, Parameter lastA) {
   constexpr const char* kLabels[] = {
@@ -81,9 +94,7 @@ float vtr_PoseFilter::predict(double timeA, egp_SpatialGraph& outGraphA) const {
 
 void vtr_RigidFilter::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(101, staticClassId());
-  // Binary streams of version 1.00 hold the version twice.
-  if (fieldsA.reading() && !fieldsA.isText() && fieldsA.version() == 100) fieldsA.version(101, staticClassId());
+  vtr_version(fieldsA, staticClassId());
   poseFields(fieldsA, TILT);
 }
 

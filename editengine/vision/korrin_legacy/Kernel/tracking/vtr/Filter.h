@@ -20,6 +20,9 @@ class vtr_Filter : public ebs_Object {
   // Makes outGraphA, which may be inGraphA, the smoothed landmarks of the next image, and returns their confidence.
   virtual float process(float confidenceA, double timeStampA, const egp_SpatialGraph& inGraphA,
                         egp_SpatialGraph& outGraphA) const = 0;
+  // The same in place, for trackers. When smoothed landmarks are no more alike to the measured ones than minSimA, these
+  // stay, and the filter begins anew, as it does while there is no confidence.
+  void smooth(float confidenceA, double timeA, float minSimA, egp_SpatialGraph& graphA) const;
   // The landmarks to expect at a time, and their confidence: 0 before the first image.
   virtual float predict(double timeA, egp_SpatialGraph& outGraphA) const = 0;
   // From 0, which follows each image exactly. Begins anew.

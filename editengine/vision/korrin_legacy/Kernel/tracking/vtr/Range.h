@@ -11,6 +11,9 @@ class vtr_Range : public ebs_Object {
 
   void fields(ebs_Fields& fieldsA) override;
 
+  // The greatest value for a quality of 0, the least for 1.
+  float at(float qualityA) const { return maxE + (minE - maxE) * qualityA; }
+
   float minE = 0;  // may be the greater one
   float maxE = 0;
 };

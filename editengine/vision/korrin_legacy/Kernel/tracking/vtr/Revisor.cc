@@ -40,8 +40,7 @@ float vtr_ScanRevisor::process(const eim_Image& imageA, const egp_SpatialGraph& 
   vde_DetInfoArr infos;
   detector->process(imageA, window, infos);
   if (infos.size() == 0) return 0;
-  const vde_DetInfo& best = infos[infos.sortIndex(ebs_DESCEND)[0]];
   float confidence = -1;
-  if (best.actE >= 0) detector->graph(best, imageA, outGraphA, &confidence);
+  if (const vde_DetInfo* const best = infos.best()) detector->graph(*best, imageA, outGraphA, &confidence);
   return confidence;
 }
