@@ -47,6 +47,8 @@ vop_LinInterpSclOp
 vop_SquVecMap
 vqc_IdentityVecMap
 vqc_L2NormVecMap
+vtp_Detection
+vtp_Topology
 )";
 
 // Every class of every library, from the day it can be created. One that forgets its fields is found here too.
