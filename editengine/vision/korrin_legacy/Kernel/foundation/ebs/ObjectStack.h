@@ -38,3 +38,22 @@ class ebs_ObjectStack : public ebs_Object {
   int32 sizeE = 0;
   int32 lookAheadStepsE = 8;  // free slots that are searched for a fitting object
 };
+
+// Borrows an object for as long as it lives, and so gives it back also when an error ends the function.
+//   ebs_Lent<vin_Int8Image> image(stackA);
+//   image->fill(0, 0);
+template <class Type>
+class ebs_Lent {
+ public:
+  explicit ebs_Lent(ebs_ObjectStack& stackA) : stackE(stackA), objectE(stackA.pop<Type>()) {}
+  ~ebs_Lent() { stackE.pop(); }
+  ebs_Lent(const ebs_Lent&) = delete;
+  ebs_Lent& operator=(const ebs_Lent&) = delete;
+
+  Type& operator*() const { return objectE; }
+  Type* operator->() const { return &objectE; }
+
+ private:
+  ebs_ObjectStack& stackE;
+  Type& objectE;
+};

@@ -4,10 +4,38 @@
 #include "foundation/vbs/Library.h"
 #include "images/eim/Library.h"
 #include "mathematics/ets/Library.h"
+#include "network_detectors/vin/Int8Layers.h"
 #include "patch_detectors/vlf/Library.h"
 
 ebs_Object* vin_create(uint32 classIdA) {
   ebs_Factory factory("vin", classIdA);
+  factory.make<vin_BiasedFermiLayer>();
+  factory.make<vin_BiasedTanhInt8Layer>();
+  factory.make<vin_BiasedTanhLayer>();
+  factory.make<vin_BundledConvInt8Layer>();
+  factory.make<vin_BundledConvLayer>();
+  factory.make<vin_BundledConvPoolFwdLayer>();
+  factory.make<vin_BundledConvPoolInt8Layer>();
+  factory.make<vin_BundledMaxPoolInt8Layer>();
+  factory.make<vin_BundledMaxPoolLayer>();
+  factory.make<vin_BundledNormInt8Layer>();
+  factory.make<vin_BundledNormLayer>();
+  factory.make<vin_ClinActInt8Layer>();
+  factory.make<vin_ClinActLayer>();
+  factory.make<vin_FullInt8Layer>();
+  factory.make<vin_FullLayer>();
+  factory.make<vin_Image>();
+  factory.make<vin_ImageArr>();
+  factory.make<vin_ImageSize>();
+  factory.make<vin_Int8Image>();
+  factory.make<vin_Int8ImageArr>();
+  factory.make<vin_Int8NetStack>();
+  factory.make<vin_NetStack>();
+  factory.make<vin_Region>();
+  factory.make<vin_RlinActInt8Layer>();
+  factory.make<vin_RlinActLayer>();
+  factory.make<vin_TanhInt8Layer>();
+  factory.make<vin_TanhLayer>();
   return factory.object();
 }
 
