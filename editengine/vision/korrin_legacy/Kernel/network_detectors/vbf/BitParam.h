@@ -11,6 +11,8 @@ class vbf_BitParam : public ebs_Object {
   vbf_BitParam(int32 outerRadiusA, int32 innerRadiusA) : outerRadiusE(outerRadiusA), innerRadiusE(innerRadiusA) {}
 
   void fields(ebs_Fields& fieldsA) override;
+  // Throws when the inner square is not within the outer one.
+  void check(const char* signatureA) const;
 
   int32 outerRadiusE = 1;
   int32 innerRadiusE = 0;

@@ -4,6 +4,8 @@
 #include "network_detectors/vbf/BitParam.h"
 #include "network_detectors/vbf/BlockFeatures.h"
 #include "network_detectors/vbf/Cascade.h"
+#include "network_detectors/vbf/LocalScanDetector.h"
+#include "network_detectors/vbf/LocalScanInfo.h"
 #include "network_detectors/vbf/PixelFeatures.h"
 #include "network_detectors/vbf/ScanDetector.h"
 #include "network_detectors/vbf/VotingFeatures.h"
@@ -11,6 +13,7 @@
 
 ebs_Object* vbf_create(uint32 classIdA) {
   ebs_Factory factory("vbf", classIdA);
+  factory.make<vbf_AdvancedLocalScanDetector>();
   factory.make<vbf_BitParam>();
   factory.make<vbf_Cascade>();
   factory.make<vbf_CoverFeature>();
@@ -36,6 +39,9 @@ ebs_Object* vbf_create(uint32 classIdA) {
   factory.make<vbf_L06Dns3x3Ftr>();
   factory.make<vbf_L06Dns4x4Ftr>();
   factory.make<vbf_L06DnsNx4x4Ftr>();
+  factory.make<vbf_LocalScanDetector>();
+  factory.make<vbf_LocalScanInfo>();
+  factory.make<vbf_LocalScanner>();
   factory.make<vbf_Loose1x8Feature>();
   factory.make<vbf_Loose2x4Feature>();
   factory.make<vbf_ScanDetector>();

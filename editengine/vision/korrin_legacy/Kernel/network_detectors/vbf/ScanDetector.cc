@@ -3,25 +3,29 @@
 void vbf_ScanDetector::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(104, staticClassId());
+  settings(fieldsA, 100, "feature =       ");
+}
+
+void vbf_ScanDetector::settings(ebs_Fields& fieldsA, int32 firstVersionA, const char* featureLabelA) {
   fieldsA("patch width =   ", patchWidthE);
   fieldsA("patch height =  ", patchHeightE);
   fieldsA("min def scale = ", defaultRangeE.minScale);
   fieldsA("max def scale = ", defaultRangeE.maxScale);
   fieldsA("scale step =    ", scaleStepE);
   fieldsA("overlap thr =   ", overlapThrE);
-  fieldsA("border width =  ", borderWidthE, 101);
-  fieldsA("border height = ", borderHeightE, 101);
+  fieldsA("border width =  ", borderWidthE, firstVersionA + 1);
+  fieldsA("border height = ", borderHeightE, firstVersionA + 1);
   fieldsA("bit param =     ", bitParamE);
-  fieldsA("feature =       ", featureE);
+  fieldsA(featureLabelA, featureE);
   fieldsA("ref graph = ", refGraphE);
-  fieldsA("ref id 1 =  ", refId1E, 102);
-  fieldsA("ref id 2 =  ", refId2E, 102);
-  fieldsA("pre scan stride = ", preScanStrideE, 103);
-  fieldsA("pre scan level =  ", preScanLevelE, 103);
-  fieldsA("pre filter = ", preFilterE, 104);
+  fieldsA("ref id 1 =  ", refId1E, firstVersionA + 2);
+  fieldsA("ref id 2 =  ", refId2E, firstVersionA + 2);
+  fieldsA("pre scan stride = ", preScanStrideE, firstVersionA + 3);
+  fieldsA("pre scan level =  ", preScanLevelE, firstVersionA + 3);
+  fieldsA("pre filter = ", preFilterE, firstVersionA + 4);
   if (fieldsA.writing()) return;
   rangeE.reset();
-  scanner().checkIntegrity();
+  scanner()->checkIntegrity();
   if (preScanStrideE > INT16_MAX) fieldsA.error("pre scan stride = %i", preScanStrideE);
   if (featureE) stages();
 }
@@ -43,10 +47,10 @@ int32 vbf_ScanDetector::height() const {
 }
 
 std::vector<vbf_Stage> vbf_ScanDetector::stages() const {
-  static constexpr char kSignature[] = "void vbf_ScanDetector::init() const";
-  std::vector<vbf_Stage> stages = vbf_stages(featureE, bitParamE, kSignature);
-  const auto check = [](bool conditionA, const char* reasonA) {
-    if (!conditionA) throw ert_Error("%s:\n%s", kSignature, reasonA);
+  const ebs_String signature = ebs_String::fromFormat("void %s::init() const", classId().name());
+  std::vector<vbf_Stage> stages = vbf_stages(featureE, bitParamE, signature.c_str());
+  const auto check = [&](bool conditionA, const char* reasonA) {
+    if (!conditionA) throw ert_Error("%s:\n%s", signature.c_str(), reasonA);
   };
   check(width() > 0, "patch width not specified");
   check(height() > 0, "patch height not specified");
@@ -57,9 +61,10 @@ std::vector<vbf_Stage> vbf_ScanDetector::stages() const {
   return stages;
 }
 
-vbf_Scanner vbf_ScanDetector::scanner() const {
+ert_TmplPtr<vbf_Scanner> vbf_ScanDetector::scanner() const {
   const Range range = rangeE.value_or(defaultRangeE);
-  vbf_Scanner scanner;
+  const ert_TmplPtr<vbf_Scanner> ptr = newScanner();
+  vbf_Scanner& scanner = *ptr;
   scanner.patchWidthE = width();
   scanner.patchHeightE = height();
   scanner.minScaleE = range.minScale;
@@ -68,27 +73,30 @@ vbf_Scanner vbf_ScanDetector::scanner() const {
   scanner.borderWidthE = borderWidthE;
   scanner.borderHeightE = borderHeightE;
   scanner.preFilterE = preFilterE;
-  return scanner;
+  return ptr;
 }
 
 bool vbf_ScanDetector::changeRange(float minDistA, float maxDistA) {
   const float distance = refGraph().nodeDistance(refId1E, refId2E);
   if (!(distance > 0)) {
-    throw ert_Error("%s:\nCould not determine reference distance in reference graph",
-                    "void vbf_ScanDetector::setRange( float minDistA, float maxDistA )");
+    throw ert_Error(
+        "void %s::setRange( float minDistA, float maxDistA ):\nCould not determine reference distance in reference "
+        "graph",
+        classId().name());
   }
   rangeE = {std::max(1.0f, std::min(minDistA, maxDistA) / distance), maxDistA / distance};
   return true;
 }
 
 int32 vbf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
-  vbf_Scanner scanner = this->scanner();
+  const ert_TmplPtr<vbf_Scanner> scannerPtr = this->scanner();
+  vbf_Scanner& scanner = *scannerPtr;
   vbf_Search search(scanner, stages());
   scanner.assign(byteImage(imageA), regionA);
   do {
     search.scan(preScanStrideE, preScanLevelE);
     search.confirm(1);
-    search.finishScale(overlapThrE);
+    finishScale(scanner, search);
   } while (!scanner.positions().isEmpty() && scanner.nextScale());
   infoArrA = search.detections();
   return infoArrA.size();
@@ -99,16 +107,18 @@ int32 vbf_ScanDetector::verify(const eim_ByteImage& imageA, const vde_DetInfoArr
   const vde_DetInfoArr candidates = candidatesA;  // infoArrA may be the same
   infoArrA.size(0);
   if (candidates.size() == 0) return 0;
-  vbf_Scanner scanner = this->scanner();
+  const ert_TmplPtr<vbf_Scanner> scannerPtr = this->scanner();
+  vbf_Scanner& scanner = *scannerPtr;
   vbf_Search search(scanner, stages());
   scanner.minScaleE = candidates[0].ulsE.z;
   scanner.assign(imageA);
   for (int32 i = 0; i < candidates.size();) {
     const float scale = candidates[i].ulsE.z;
     if (scale < scanner.scale()) {
-      throw ert_Error("%s:\nScales in inUlsArrA are not sorted in ascending order",
-                      "int32 vbf_ScanDetector::process( const eim_ByteImage& imageA, const ets_Float3DVecArr& "
-                      "inUlsArrA, ets_Float3DVecArr& outUlsArrA, ebs_FloatArr& outActArrA ) const");
+      throw ert_Error(
+          "int32 %s::process( const eim_ByteImage& imageA, const ets_Float3DVecArr& inUlsArrA, ets_Float3DVecArr& "
+          "outUlsArrA, ebs_FloatArr& %s ) const:\nScales in inUlsArrA are not sorted in ascending order",
+          classId().name(), classId() == vbf_ScanDetector::staticClassId() ? "outActArrA" : "actArrA");
     }
     const bool isPossible = scanner.goToScale(scale);
     do {

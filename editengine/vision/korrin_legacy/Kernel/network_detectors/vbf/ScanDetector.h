@@ -22,16 +22,17 @@ class vbf_ScanDetector : public vbf_Detector {
   int32 verify(const eim_ByteImage& imageA, const vde_DetInfoArr& candidatesA, vde_DetInfoArr& infoArrA) const override;
   bool changeRange(float minDistA, float maxDistA) override;
 
- private:
+ protected:
   struct Range {
     float minScale;
     float maxScale;  // below 0: as far as the image allows
   };
 
-  const vbf_Feature* firstFeature() const;
-  // Throws when they do not fit the patch.
-  std::vector<vbf_Stage> stages() const;
-  vbf_Scanner scanner() const;
+  // All of them. Some came with the versions behind firstVersionA.
+  void settings(ebs_Fields& fieldsA, int32 firstVersionA, const char* featureLabelA);
+  virtual ert_TmplPtr<vbf_Scanner> newScanner() const { return ert_make<vbf_Scanner>(); }
+  // Ends the search at the scanner's present scale, when all stages have run.
+  virtual void finishScale(const vbf_Scanner&, vbf_Search& searchA) const { searchA.finishScale(overlapThrE); }
 
   int32 patchWidthE = -1;
   int32 patchHeightE = -1;
@@ -49,4 +50,10 @@ class vbf_ScanDetector : public vbf_Detector {
   int32 preScanStrideE = 1;  // see vbf_Search::scan
   int32 preScanLevelE = 0;
   bool preFilterE = false;
+
+ private:
+  const vbf_Feature* firstFeature() const;
+  // Throws when they do not fit the patch.
+  std::vector<vbf_Stage> stages() const;
+  ert_TmplPtr<vbf_Scanner> scanner() const;
 };

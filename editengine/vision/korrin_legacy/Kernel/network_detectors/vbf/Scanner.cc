@@ -3,23 +3,27 @@
 void vbf_Scanner::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(103, staticClassId());
+  settings(fieldsA, 100);
+}
+
+void vbf_Scanner::settings(ebs_Fields& fieldsA, int32 firstVersionA) {
   fieldsA("patch width =   ", patchWidthE);
   fieldsA("patch height =  ", patchHeightE);
   fieldsA("min scale =     ", minScaleE);
   fieldsA("max scale =     ", maxScaleE);
   fieldsA("scale step =    ", scaleStepE);
-  fieldsA("border width =  ", borderWidthE, 101);
-  fieldsA("border height = ", borderHeightE, 101);
-  fieldsA("pre filter = ", preFilterE, 102);
-  fieldsA("min width =  ", minWidthE, 103);
-  fieldsA("min height = ", minHeightE, 103);
+  fieldsA("border width =  ", borderWidthE, firstVersionA + 1);
+  fieldsA("border height = ", borderHeightE, firstVersionA + 1);
+  fieldsA("pre filter = ", preFilterE, firstVersionA + 2);
+  fieldsA("min width =  ", minWidthE, firstVersionA + 3);
+  fieldsA("min height = ", minHeightE, firstVersionA + 3);
   if (fieldsA.reading()) checkIntegrity();
 }
 
 void vbf_Scanner::checkIntegrity() const {
-  const auto check = [](bool conditionA, const char* fieldA, double valueA) {
+  const auto check = [this](bool conditionA, const char* fieldA, double valueA) {
     if (conditionA) return;
-    throw ert_Error("void vbf_Scanner::checkIntegrity() const:\ninvalid value of %s (%g)", fieldA, valueA);
+    throw ert_Error("void %s::checkIntegrity() const:\ninvalid value of %s (%g)", classId().name(), fieldA, valueA);
   };
   check(patchWidthE >= 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
   check(patchHeightE >= 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
@@ -51,8 +55,7 @@ void vbf_Scanner::assign(const eim_ByteImage& imageA, const ets_IntRect& regionA
 
 void vbf_Scanner::enter(float scaleA) {
   workE->scale = scaleA;
-  workE->pyramid->reduce(scaleA, workE->picture);
-  workE->bitParam.reset();
+  workE->pyramid->reduce(scaleA, workE->bits.newPicture());
 }
 
 bool vbf_Scanner::nextScale() {
@@ -74,34 +77,35 @@ bool vbf_Scanner::goToScale(float scaleA) {
 }
 
 void vbf_Scanner::setBitParam(const vbf_BitParam& bitParamA) {
-  Work& work = *workE;
-  if (work.bitParam == bitParamA) return;
-  const auto refuse = [](const char* reasonA) {
-    throw ert_Error("void vbf_Scanner::createBitImage() const:\n %s", reasonA);
-  };
-  const int32 radius = bitParamA.outerRadiusE;
-  if (borderHeightE >= 32) refuse("borderHeightE >= 32");
-  if (bitParamA.innerRadiusE < 0) refuse("inner radius < 0");
-  if (radius <= bitParamA.innerRadiusE) refuse("outer radius <= inner radius");
-  if (std::min(work.picture.width(), work.picture.height()) <= 2 * int64(radius)) refuse("scaled image is too small");
-  work.bits.create(work.picture, bitParamA, borderWidthE, borderHeightE);
-  work.bitParam = bitParamA;
+  vbf_PatchBits& bits = workE->bits;
+  if (bits.has(bitParamA)) return;
+  const ebs_String signature = ebs_String::fromFormat("void %s::createBitImage() const", classId().name());
+  if (borderHeightE >= 32) throw ert_Error("%s:\n borderHeightE >= 32", signature.c_str());
+  bitParamA.check(signature.c_str());
+  if (std::min(bits.picture().width(), bits.picture().height()) <= 2 * int64(bitParamA.outerRadiusE)) {
+    throw ert_Error("%s:\n scaled image is too small", signature.c_str());
+  }
+  bits.create(bitParamA, borderWidthE, borderHeightE);
 }
 
 ets_IntRect vbf_Scanner::positions() const {
   return {0, 0, std::max(workE->bits.width() - patchWidthE, 0), std::max(workE->bits.height() - patchHeightE, 0)};
 }
 
-const uint32* vbf_Scanner::window(int32 yA, int32 x1A, int32 x2A) {
-  workE->window.resize(x2A - x1A);
-  workE->bits.window(yA, x1A, x2A, workE->window.data());
-  return workE->window.data();
-}
-
 const uint32* vbf_Scanner::patch(const ets_Int2DVec& positionA) {
   const int32 lastX = workE->bits.width() - patchWidthE, endY = positions().vecMax.y;
   if (positionA.x < 0 || positionA.x > lastX || positionA.y < 0 || positionA.y >= endY) return nullptr;
-  return window(positionA.y, positionA.x, positionA.x + patchWidthE);
+  return workE->bits.window(positionA.y, positionA.x, positionA.x + patchWidthE);
+}
+
+eim_ByteImage vbf_Scanner::grayPatch(const ets_Int2DVec& positionA) const {
+  const ets_Int2DVec corner = positionA - ets_Int2DVec(borderWidthE, borderHeightE);
+  const eim_ByteImage& picture = workE->bits.picture();
+  const ets_IntRect inside = ets_IntRect(corner, corner + ets_Int2DVec(patchWidthE, patchHeightE)) & picture.rect();
+  eim_ByteImage patch(patchWidthE, patchHeightE);
+  patch.fill(0);
+  if (!inside.isEmpty()) patch.copy(inside.vecMin - corner, picture, inside);
+  return patch;
 }
 
 ets_Float3DVec vbf_Scanner::toUls(const ets_Int2DVec& positionA) const {

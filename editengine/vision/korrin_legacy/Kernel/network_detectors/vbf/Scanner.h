@@ -1,10 +1,9 @@
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include "foundation/ert/Scratch.h"
-#include "network_detectors/vbf/BitImage.h"
+#include "network_detectors/vbf/PatchBits.h"
 #include "patch_detectors/vlf/Pyramid.h"
 
 // Moves a patch over an image that is reduced step by step and made into bits. Positions are those of the patch's upper
@@ -36,9 +35,13 @@ class vbf_Scanner : public ebs_Object {
   ets_IntRect positions() const;
   // Calls the function with each position in a rectangle, on a grid, and with the patch there.
   template <class Function>
-  void scan(const ets_IntRect& positionsA, int32 stepA, Function functionA);
+  void scan(const ets_IntRect& positionsA, int32 stepA, Function functionA) {
+    workE->bits.scan(positionsA & positions(), patchWidthE, stepA, functionA);
+  }
   // The patch at a position, valid until the next call. Null when it would leave the bit image.
   const uint32* patch(const ets_Int2DVec& positionA);
+  // The same in gray, on a black border.
+  eim_ByteImage grayPatch(const ets_Int2DVec& positionA) const;
 
   // Between positions and upper left corners in the image, with the scale as z.
   ets_Float3DVec toUls(const ets_Int2DVec& positionA) const;
@@ -56,6 +59,8 @@ class vbf_Scanner : public ebs_Object {
   int32 minHeightE = -1;
 
  protected:
+  // All of them. The border, the pre filter and the smallest size came with the versions behind firstVersionA.
+  void settings(ebs_Fields& fieldsA, int32 firstVersionA);
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 
  private:
@@ -64,26 +69,10 @@ class vbf_Scanner : public ebs_Object {
     ets_Float2DVec corner;  // of the region in the image
     float scale = 1;
     float maxScale = 0;
-    eim_ByteImage picture;
-    std::optional<vbf_BitParam> bitParam;  // of the bit image; none before it is made
-    vbf_BitImage bits;
-    std::vector<uint32> window;
+    vbf_PatchBits bits;
   };
 
   void enter(float scaleA);
-  // The columns from x1A up to x2A, at a row.
-  const uint32* window(int32 yA, int32 x1A, int32 x2A);
 
   ert_Scratch<Work> workE;
 };
-
-template <class Function>
-void vbf_Scanner::scan(const ets_IntRect& positionsA, int32 stepA, Function functionA) {
-  const ets_IntRect area = positionsA & positions();
-  if (area.isEmpty()) return;
-  const int32 left = area.vecMin.x;
-  for (int32 y = area.vecMin.y; y < area.vecMax.y; y += stepA) {
-    const uint32* const row = window(y, left, area.vecMax.x - 1 + patchWidthE);
-    for (int32 x = left; x < area.vecMax.x; x += stepA) functionA(ets_Int2DVec(x, y), row + (x - left));
-  }
-}

@@ -67,13 +67,11 @@ void vbf_Search::refine(int32 strideA) {
 void vbf_Search::confirm(int32 firstStageA) {
   for (int32 stage = firstStageA; stage < int32(stagesE.size()) && !hitsE.empty(); ++stage) {
     const vbf_Feature& feature = begin(stage);
-    for (Hit& hit : hitsE) {
-      const uint32* const patch = scannerE.patch(hit.position);
-      const float activity = patch ? feature.activity(patch) : -1;
-      tell({hit.position, activity});
-      hit.activity = stage > 0 && activity > 0 ? (activity + hit.activity) / 2 : activity;
-    }
-    dropRefused();
+    const auto activity = [&](const ets_Int2DVec& position) {
+      const uint32* const patch = scannerE.patch(position);
+      return patch ? feature.activity(patch) : -1;
+    };
+    judge(activity, stage == 0);
   }
 }
 
@@ -81,10 +79,10 @@ void vbf_Search::dropRefused() {
   std::erase_if(hitsE, [](const Hit& hit) { return !(hit.activity > 0); });
 }
 
-void vbf_Search::finishScale(float overlapThrA) {
+void vbf_Search::finishScale(float overlapThrA, bool countStagesA) {
   if (hitsE.empty()) {
     const int32 stages = static_cast<int32>(stagesE.size());
-    const float score = (bestE.activity + bestStageE + 1 - stages) / stages;
+    const float score = countStagesA ? (bestE.activity + bestStageE + 1 - stages) / stages : bestE.activity;
     if (score > closestE.actE) closestE = {scannerE.toUls(bestE.position), score};
   } else {
     vde_DetInfoArr found;

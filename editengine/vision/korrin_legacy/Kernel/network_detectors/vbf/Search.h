@@ -37,11 +37,19 @@ class vbf_Search {
   void add(const ets_Int2DVec& positionA) { hitsE.push_back({positionA, 0}); }
   // Drops what the stages refuse, from the given one on. What is left has the mean of its activity so far and the next.
   void confirm(int32 firstStageA);
-  // Adds what is left to the detections, and drops those that overlap stronger ones.
-  void finishScale(float overlapThrA);
+  // The same with a stage of the caller's, which tells the activity at a position.
+  template <class Function>
+  void confirmBy(Function activityA) {
+    if (hitsE.empty()) return;
+    bestE = {};
+    judge(activityA, false);
+  }
+  // Adds what is left to the detections, and drops those that overlap stronger ones. With nothing left, remembers the
+  // place that came closest: its activity grows with the stages it passed and is below 0 unless there is only one.
+  // Without countStagesA it is what the last stage said.
+  void finishScale(float overlapThrA, bool countStagesA = true);
 
-  // All detections. Without any, the place that came closest, with an activity that grows with the stages it passed and
-  // is below 0 unless there is only one.
+  // All detections. Without any, the place that came closest.
   vde_DetInfoArr detections() const;
 
  private:
@@ -53,6 +61,8 @@ class vbf_Search {
   // Makes the bits for a stage.
   const vbf_Feature& begin(int32 stageA);
   void refine(int32 strideA);
+  template <class Function>
+  void judge(Function activityA, bool isFirstA);
   void dropRefused();
   void tell(const Hit& hitA) {
     if (hitA.activity > bestE.activity) bestE = hitA;
@@ -66,3 +76,13 @@ class vbf_Search {
   vde_DetInfoArr detectionsE;
   vde_DetInfo closestE{{}, -1};
 };
+
+template <class Function>
+void vbf_Search::judge(Function activityA, bool isFirstA) {
+  for (Hit& hit : hitsE) {
+    const float activity = activityA(hit.position);
+    tell({hit.position, activity});
+    hit.activity = !isFirstA && activity > 0 ? (activity + hit.activity) / 2 : activity;
+  }
+  dropRefused();
+}

@@ -5,6 +5,9 @@
 #include "patch_detectors/vlf/Feature.h"
 #include "tracking/vde/LocalDetector.h"
 
+class vde_LandmarkSearch;
+class vlf_Picture;
+
 // Finds the landmarks of a face near the places where a graph has them. Each scan node has a cascade, which looks
 // around the node's predicted place in a copy of the face that has the size and roll of the reference graph. Where it
 // answers most strongly, the landmark lies; the reference graph is then warped onto all that were found.
@@ -29,15 +32,12 @@ class vlf_LocalDetector : public vde_LocalDetector {
   ebs_FloatArr confidenceArr() const { return *confidencesE; }
 
  private:
-  struct Scan;
-
   void nodeFields(ebs_Fields& fieldsA);
   void readScanData(esm_InStream& inA);
   const ebs_ObjectCollection* features() const;
   const vlf_Feature& nodeFeature(int32 nodeA, const char* signatureA) const;
-  void scanNode(Scan& scanA, int32 nodeA) const;
-  void dropOutliers(Scan& scanA) const;
-  void selectNodes(Scan& scanA) const;
+  // Looks for a landmark and returns how strongly it was found.
+  float scanNode(vlf_Picture& pictureA, vde_LandmarkSearch& searchA, int32 nodeA) const;
 
   vlf_PatchSize patchSizeE;
   int32 scanWidthE = 0;

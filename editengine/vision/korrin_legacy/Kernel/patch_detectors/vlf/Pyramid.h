@@ -25,9 +25,12 @@ class vlf_Pyramid {
   // The picture divided by a scale, which must not be smaller than the one before, with a border around it.
   void reduce(float scaleA, eim_ByteImage& resultA, const vlf_Border& borderA = {});
 
+  void halve();
+  // The picture as it was halved or doubled so far.
+  const eim_ByteImage& image() const { return imageE; }
+
  private:
   void enlarge();
-  void halve();
 
   eim_ByteImage imageE;
   int32 levelE = 0;  // how often it was halved; below 0 doubled

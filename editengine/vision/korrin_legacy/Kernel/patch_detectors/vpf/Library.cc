@@ -7,6 +7,7 @@
 #include "patch_detectors/vpf/RectFeature.h"
 #include "patch_detectors/vpf/RollEstimator.h"
 #include "patch_detectors/vpf/SatDetector.h"
+#include "patch_detectors/vpf/ScanDetector.h"
 #include "patch_detectors/vpf/Sequence.h"
 
 ebs_Object* vpf_create(uint32 classIdA) {
@@ -26,6 +27,8 @@ ebs_Object* vpf_create(uint32 classIdA) {
   factory.make<vpf_SatDetector>();
   factory.make<vpf_SatFeature>();
   factory.make<vpf_SatScanner>();
+  factory.make<vpf_ScanDetector>();
+  factory.make<vpf_Scanner>();
   factory.make<vpf_Sequence>();
   return factory.object();
 }

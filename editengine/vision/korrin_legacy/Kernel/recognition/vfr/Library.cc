@@ -6,6 +6,7 @@
 #include "recognition/vcv/Library.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
 #include "recognition/vfr/VbfFaceFinder.h"
+#include "recognition/vfr/VbfLandmarker.h"
 #include "recognition/vfs/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
@@ -14,6 +15,7 @@ ebs_Object* vfr_create(uint32 classIdA) {
   ebs_Factory factory("vfr", classIdA);
   factory.make<vfr_ToolkitGraphCreator>();
   factory.make<vfr_VbfFaceFinder>();
+  factory.make<vfr_VbfLandmarker>();
   return factory.object();
 }
 
