@@ -241,13 +241,7 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA, const ege_Cluster2D& dstA
   // A plane parallel to the image leans to neither side: it stays as upright as the rule below leaves it.
   if (fit.rankE == 2 && fit.normalE.xy().norm() > kFlatness) fit.completePicture();
   ets_Double3DVec x = fit.matE.row(0), y = fit.matE.row(1);
-  // The least change of both rows that makes them upright on each other.
-  const ets_Double3DVec sum = x + y;
-  if (sum.sqrNorm() >= kTiny) {
-    const double lambda = 0.5 - std::sqrt(std::max(0.25 - x * y / sum.sqrNorm(), 0.0));
-    x -= lambda * sum;
-    y -= lambda * sum;
-  }
+  ets_makeUpright(x, y);
   const double scale = std::sqrt((x.sqrNorm() + y.sqrNorm()) / 2);
   for (ets_Double3DVec* const row : {&x, &y}) {
     if (row->sqrNorm() >= kTiny) row->normalize();

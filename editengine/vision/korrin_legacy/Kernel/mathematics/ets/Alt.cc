@@ -105,6 +105,12 @@ bool ets_Float3DAlt::convertFrom(const ebs_Object& objectA) {
   return alt;
 }
 
+ets_Float3DAlt ets_withDepth(const ets_Float2DAlt& altA) {
+  ets_Float3DAlt alt(altA);
+  alt.matE[2][2] = std::sqrt(std::abs(altA.matE.det()));
+  return alt;
+}
+
 ets_Float2DAlt ets_triangleAlt(const ets_Triangle3D& srcA, const ets_Triangle3D& dstA) {
   // Two edges as columns.
   const auto edges = [](const ets_Triangle3D& triangleA) {

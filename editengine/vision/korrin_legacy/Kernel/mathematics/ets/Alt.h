@@ -90,5 +90,8 @@ class ets_Float3DAlt : public ets_VectorMap3D {
   bool convertFrom(const ebs_Object& objectA) override;
 };
 
+// The same transform for points with a depth: z is scaled as much as x and y are.
+ets_Float3DAlt ets_withDepth(const ets_Float2DAlt& altA);
+
 // Carries the corners of srcA onto those of dstA, as seen along z.
 ets_Float2DAlt ets_triangleAlt(const ets_Triangle3D& srcA, const ets_Triangle3D& dstA);

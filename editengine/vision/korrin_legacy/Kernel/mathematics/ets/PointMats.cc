@@ -146,6 +146,14 @@ ets_Float3DMat ets_rotationMat(const ets_Float3DVec& vecA) {
   return ets_Float3DMat::fromRows(rotated({1, 0, 0}), rotated({0, 1, 0}), rotated({0, 0, 1})).transposed();
 }
 
+void ets_makeUpright(ets_Double3DVec& aA, ets_Double3DVec& bA) {
+  const ets_Double3DVec sum = aA + bA;
+  if (sum.sqrNorm() < 1e-20) return;
+  const double lambda = 0.5 - std::sqrt(std::max(0.25 - aA * bA / sum.sqrNorm(), 0.0));
+  aA -= lambda * sum;
+  bA -= lambda * sum;
+}
+
 void ets_Double2DMat::fields(ebs_Fields& fieldsA) { squareFields(fieldsA, {&xx, &xy, &yx, &yy}); }
 
 void ets_Double3DMat::fields(ebs_Fields& fieldsA) { squareFields(fieldsA, rowsE); }

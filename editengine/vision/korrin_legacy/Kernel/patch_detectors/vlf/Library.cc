@@ -5,15 +5,21 @@
 #include "patch_detectors/vcl/Library.h"
 #include "patch_detectors/vlf/AdvancedDetector.h"
 #include "patch_detectors/vlf/AngleMap.h"
+#include "patch_detectors/vlf/BinClassifier.h"
 #include "patch_detectors/vlf/ChannelDetector.h"
 #include "patch_detectors/vlf/CompactQuadFeature.h"
 #include "patch_detectors/vlf/CompactRectFeature.h"
 #include "patch_detectors/vlf/CompactWaveFeature.h"
+#include "patch_detectors/vlf/HitLogger.h"
 #include "patch_detectors/vlf/LocalDetector.h"
 #include "patch_detectors/vlf/MclRegSclMap.h"
+#include "patch_detectors/vlf/MultiClassifier.h"
+#include "patch_detectors/vlf/PatchImageTrafo.h"
 #include "patch_detectors/vlf/SelectiveGraphMerger.h"
 #include "patch_detectors/vlf/Sequence.h"
 #include "patch_detectors/vlf/SingleLocalDetector.h"
+#include "patch_detectors/vlf/TiledDetector.h"
+#include "patch_detectors/vlf/TracerRevisor.h"
 #include "patch_detectors/vlf/Tree.h"
 #include "patch_detectors/vlf/TwoPointPoseEstimator.h"
 #include "tracking/vde/Library.h"
@@ -23,23 +29,32 @@ ebs_Object* vlf_create(uint32 classIdA) {
   ebs_Factory factory("vlf", classIdA);
   factory.make<vlf_AdvancedDetector>();
   factory.make<vlf_AngleMap>();
+  factory.make<vlf_BinClassifier>();
+  factory.make<vlf_BinSymClassifier>();
   factory.make<vlf_Branch>();
   factory.make<vlf_ChannelArr>();
   factory.make<vlf_ChannelDetector>();
   factory.make<vlf_CompactQuadFeature>();
   factory.make<vlf_CompactRectFeature>();
   factory.make<vlf_CompactWaveFeature>();
+  factory.make<vlf_Hit>();
+  factory.make<vlf_HitLogger>();
   factory.make<vlf_LocalDetector>();
   factory.make<vlf_MclRegSclMap>();
+  factory.make<vlf_MultiClassifier>();
   factory.make<vlf_Opinion>();
   factory.make<vlf_Patch>();
+  factory.make<vlf_PatchImageTrafo>();
   factory.make<vlf_PatchSize>();
   factory.make<vlf_SelectiveGraphMerger>();
   factory.make<vlf_Sequence>();
   factory.make<vlf_SingleLocalDetector>();
   factory.make<vlf_Specs>();
+  factory.make<vlf_TiledDetector>();
+  factory.make<vlf_TracerRevisor>();
   factory.make<vlf_Tree>();
   factory.make<vlf_TwoPointPoseEstimator>();
+  factory.make<vlf_WayPoint>();
   return factory.object();
 }
 

@@ -13,6 +13,7 @@
 #include "tracking/epi/PoseEst.h"
 #include "tracking/epi/SectionCnvs.h"
 #include "tracking/epi/StatusCnv.h"
+#include "tracking/epi/VisualCueCnv.h"
 
 ebs_Object* epi_create(uint32 classIdA) {
   ebs_Factory factory("epi", classIdA);
@@ -34,6 +35,7 @@ ebs_Object* epi_create(uint32 classIdA) {
   factory.make<epi_SharedItemManager>();
   factory.make<epi_SpcGrpCnv>();
   factory.make<epi_StatusCnv>();
+  factory.make<epi_VisualCueCnv>();
   return factory.object();
 }
 

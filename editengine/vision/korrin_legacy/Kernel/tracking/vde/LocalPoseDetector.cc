@@ -54,16 +54,8 @@ float vde_LocalPoseDetector::process(const eim_Image& imageA, const egp_SpatialG
 }
 
 void vde_LocalPoseDetector::mirrorNodeIds(egp_SpatialGraph& graphA) const {
-  const auto* const ids = dynamic_cast<const ebs_IntArr*>(nodeIdMapE.ptr());
-  if (!ids || ids->size() % 2 != 0) {
-    throw ert_Error("%s:\ninvalid node id map",
-                    "void vde_LocalPoseDetector::mirrorNodeIds( egp_SpatialGraph& graphA ) const");
-  }
-  for (int32 i = 0; i < graphA.nodeCount(); ++i) {
-    int32& id = graphA.node(i).idE;
-    if (const int32 place = ids->index(id); place < ids->size()) id = (*ids)[place ^ 1];
-  }
-  vde_mirrorPose(graphA.principalMatE, vde_ROLL_PAN_TILT);
+  vde_mirrorLandmarks(nodeIdMapE, graphA,
+                      "void vde_LocalPoseDetector::mirrorNodeIds( egp_SpatialGraph& graphA ) const");
 }
 
 ebs_IntArr vde_LocalPoseDetector::idMap(const ebs_IntAssoc& assocA) const {

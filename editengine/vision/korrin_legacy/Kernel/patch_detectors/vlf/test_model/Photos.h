@@ -3,6 +3,7 @@
 #include <fstream>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "images/eim/RGBByteImage.h"
 
@@ -21,4 +22,22 @@ inline eim_RGBByteImage vlf_testPhoto(const std::string& nameA) {
   }
   if (format != "P6" || maximum != 255 || !file) throw std::runtime_error("no photograph " + nameA);
   return photo;
+}
+
+// The small pictures of face_test_data: 100 faces, then 100 others.
+inline std::vector<eim_ByteImage> vlf_testCrops() {
+  constexpr int32 kHeaderSize = 80, kSide = 25;
+  std::ifstream file(FACE_TEST_DATA "/photos/crops.npy", std::ios::binary);
+  file.seekg(kHeaderSize);
+  std::vector<eim_ByteImage> crops(200);
+  for (eim_ByteImage& crop : crops) {
+    crop.size(kSide, kSide);
+    for (uint8& pixel : crop) {
+      double light = 0;
+      file.read(reinterpret_cast<char*>(&light), sizeof light);
+      pixel = ebs_toInt32(light * 255 + 0.5);
+    }
+  }
+  if (!file) throw std::runtime_error("no crops");
+  return crops;
 }
