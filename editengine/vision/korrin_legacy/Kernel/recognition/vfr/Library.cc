@@ -4,6 +4,9 @@
 #include "network_detectors/vbf/Library.h"
 #include "patch_detectors/vpf/Library.h"
 #include "recognition/vcv/Library.h"
+#include "recognition/vfr/ClusterRelators.h"
+#include "recognition/vfr/SowGrowClusterers.h"
+#include "recognition/vfr/SowGrowRelators.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
 #include "recognition/vfr/VbfFaceFinder.h"
 #include "recognition/vfr/VbfLandmarker.h"
@@ -13,6 +16,12 @@
 
 ebs_Object* vfr_create(uint32 classIdA) {
   ebs_Factory factory("vfr", classIdA);
+  factory.make<vfr_AdvancedSowGrowRelator>();
+  factory.make<vfr_SimMapClusterRelator>();
+  factory.make<vfr_SowGrowClusterRelator>();
+  factory.make<vfr_SowGrowClusterer>();
+  factory.make<vfr_SowGrowStampClusterer>();
+  factory.make<vfr_StdClusterRelator>();
   factory.make<vfr_ToolkitGraphCreator>();
   factory.make<vfr_VbfFaceFinder>();
   factory.make<vfr_VbfLandmarker>();
