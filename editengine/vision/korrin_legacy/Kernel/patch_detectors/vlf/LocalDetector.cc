@@ -2,11 +2,6 @@
 
 #include <cmath>
 
-#include "mathematics/egp/SpatialMap.h"
-#include "patch_detectors/vlf/Picture.h"
-#include "tracking/vde/LandmarkSearch.h"
-#include "tracking/vde/Pose.h"
-
 namespace {
 
 constexpr char kProcess[] =
@@ -112,41 +107,8 @@ const vlf_Specs& vlf_LocalDetector::specs() const {
   return nodeFeature(0, kSignature).specs();
 }
 
-float vlf_LocalDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
-                                 egp_SpatialGraph& outGraphA) const {
-  if (strideE < 1 || scanWidthE < 0 || scanHeightE < 0) {
-    throw ert_Error("%s:\ninvalid stride (%i) or scan size (%i x %i)", kProcess, strideE, scanWidthE, scanHeightE);
-  }
-  vde_LandmarkSearch search(
-      refGraphE.object<egp_SpatialGraph>(), inGraphA, scanNodesE,
-      {1 + (patchSizeE.widthE + scanWidthE) * 0.5f, 1 + (patchSizeE.heightE + scanHeightE) * 0.5f});
-  vlf_Picture picture;
-  search.makePicture(byteImage(imageA), warpScaleThrE, interpolatedWarpingE, picture.pixelsE);
-  picture.prepare(patchSizeE);
-
-  const int32 nodes = scanNodesE.size();
-  ebs_FloatArr& confidences = *confidencesE;
-  confidences.size(nodes);
-  for (int32 node = 0; node < nodes; ++node) confidences[node] = scanNode(picture, search, node);
-  if (outlierDistanceE > 0) {
-    for (const int32 node : search.outliers(outlierDistanceE)) search.isFoundE[node] = false;
-  }
-  float strength = 0;
-  for (int32 node = 0; node < nodes; ++node) strength += search.isFoundE[node] ? confidences[node] : 0;
-
-  egp_SpatialGraph graph = search.landmarks(confidences, resetUndetectedPositionsE);
-  if (keepInputNodesE) vde_addMissingNodes(inGraphA, graph);
-  if (shapeMapE) {
-    const auto* const shapeMap = dynamic_cast<const egp_SpatialMap*>(shapeMapE.ptr());
-    if (!shapeMap) throw ert_Error("%s:\nwrong shape map attached (%s)", kProcess, shapeMapE->classId().name());
-    graph = shapeMap->map(graph);
-  }
-  graph.principalMatE = vde_poseMat({specs().tiltE, specs().panE, 0}, vde_ROLL_PAN_TILT);
-  outGraphA = graph;
-  return static_cast<float>(std::tanh(0.5 * (strength / std::max(nodes, 1) * 0.002f)));
-}
-
-float vlf_LocalDetector::scanNode(vlf_Picture& pictureA, vde_LandmarkSearch& searchA, int32 nodeA) const {
+void vlf_LocalDetector::scanNode(Scan& scanA, int32 nodeA) const {
+  if (strideE < 1) throw ert_Error("%s:\ninvalid stride (%i)", kProcess, strideE);
   const int32 width = patchSizeE.widthE, height = patchSizeE.heightE, half = strideE / 2;
   const vlf_Feature& feature = nodeFeature(nodeA, kProcess);
   if (feature.patchWidth() != width || feature.patchHeight() != height) {
@@ -157,21 +119,19 @@ float vlf_LocalDetector::scanNode(vlf_Picture& pictureA, vde_LandmarkSearch& sea
   vlf_Opinion opinion;
   const auto look = [&](int32 x, int32 y) {
     opinion.reset();
-    feature.evaluate(pictureA.window(x, y), opinion);
+    feature.evaluate(scanA.picture.window(x, y), opinion);
     const bool isRejected = opinion.statusE == vlf_Opinion::REJECTED;
     const float weight = isRejected ? opinion.weight(stageBaseE, feature.activeStages()) : opinion.confidenceE;
-    if (!isRejected) searchA.isFoundE[nodeA] = true;
+    if (!isRejected) scanA.search.isFoundE[nodeA] = true;
     weights += weight;
     positions += ets_Float2DVec(x, y) * weight;
   };
 
-  const ets_Float2DVec& center = searchA.predictedE[nodeA];
-  const int32 left = ebs_toInt32(std::rint(center.x - (width + scanWidthE) * 0.5f));
-  const int32 top = ebs_toInt32(std::rint(center.y - (height + scanHeightE) * 0.5f));
-  const int32 right = std::min(left + scanWidthE, pictureA.pixelsE.width() - width - half);
-  const int32 bottom = std::min(top + scanHeightE, pictureA.pixelsE.height() - height - half);
-  for (int32 y = std::max(top, 0) + half; y <= bottom; y += strideE) {
-    for (int32 x = std::max(left, 0) + half; x <= right; x += strideE) {
+  const ets_IntRect region = searchRegion(scanA, nodeA);
+  const int32 right = std::min(region.vecMax.x, scanA.picture.pixelsE.width() - width - half);
+  const int32 bottom = std::min(region.vecMax.y, scanA.picture.pixelsE.height() - height - half);
+  for (int32 y = region.vecMin.y + half; y <= bottom; y += strideE) {
+    for (int32 x = region.vecMin.x + half; x <= right; x += strideE) {
       look(x, y);
       if (half == 0 || !(opinion.score() > denseConfThrE)) continue;
       for (int32 dy = -half; dy <= half; ++dy) {
@@ -182,7 +142,14 @@ float vlf_LocalDetector::scanNode(vlf_Picture& pictureA, vde_LandmarkSearch& sea
     }
   }
   if (weights > 1e-10f) {
-    searchA.foundE[nodeA] = positions * (1 / weights) + ets_Float2DVec(width * 0.5f, height * 0.5f);
+    scanA.search.foundE[nodeA] = positions * (1 / weights) + ets_Float2DVec(width * 0.5f, height * 0.5f);
   }
-  return weights;
+  scanA.confidences[nodeA] = weights;
+}
+
+float vlf_LocalDetector::rate(Scan& scanA) const {
+  const int32 nodes = scanA.confidences.size();
+  float strength = 0;
+  for (int32 node = 0; node < nodes; ++node) strength += scanA.search.isFoundE[node] ? scanA.confidences[node] : 0;
+  return static_cast<float>(std::tanh(0.5 * (strength / std::max(nodes, 1) * 0.002f)));
 }

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "patch_detectors/vlf/Patch.h"
+
 namespace {
 
 constexpr char kNotImplemented[] = "%s:\nFunction is not implemented in %s";
@@ -49,6 +51,20 @@ float vpf_Feature::activity(const vpf_Sample& sampleA) const {
                     sampleA.dataE.size());
   }
   return activity(sampleA.dataE.data(), patchWidth(), sampleA.avgE, sampleA.invDevE);
+}
+
+float vpf_Feature::activity(const vlf_Patch& windowA, float minVarA) const {
+  const float inverseDeviation = vpf_inverseDeviation(windowA, minVarA);
+  return inverseDeviation > 0 ? activity(windowA.sumPtrE, windowA.intWidthE, inverseDeviation) : -1;
+}
+
+float vpf_inverseDeviation(const vlf_Patch& windowA, float minVarA) {
+  // All terms are exact in double: a flat window has no variance.
+  const double area = double(windowA.widthE) * windowA.heightE;
+  const double sum = vlf_rectSum(windowA.sumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE);
+  const double variance =
+      area * vlf_rectSum(windowA.squareSumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE) - sum * sum;
+  return variance > std::max(minVarA, 0.0f) ? static_cast<float>(area / std::sqrt(variance)) : 0;
 }
 
 void vpf_Feature::rotateRight90() {

@@ -3,6 +3,7 @@
 #include "foundation/ebs/Arrays.h"
 
 class egp_SpatialGraph;
+class vlf_Patch;
 
 // A stored patch with its statistics, on which features are trained and tested.
 class vpf_Sample : public ebs_Object {
@@ -43,6 +44,8 @@ class vpf_Feature : public ebs_Object {
   // The same for callers that do not know the patch's mean and deviation.
   float activity(const uint8* patchA, int32 imageWidthA) const;
   float activity(const vpf_Sample& sampleA) const;
+  // The activity in a window of a picture with integral images; -1, without a look, for one without contrast.
+  float activity(const vlf_Patch& windowA, float minVarA) const;
 
   // Change the feature so that it scores equally changed patches as it did the old ones.
   virtual void rotateRight90();
@@ -53,3 +56,7 @@ class vpf_Feature : public ebs_Object {
  protected:
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
+
+// 1 / the standard deviation of the window's pixels, for windows with contrast: their variance, times the square of
+// their number, is above minVarA. For the others 0.
+float vpf_inverseDeviation(const vlf_Patch& windowA, float minVarA);

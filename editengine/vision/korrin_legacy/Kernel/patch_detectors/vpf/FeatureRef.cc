@@ -28,6 +28,14 @@ ebs_RefTo<vpf_Feature> vpf_rotated(const ebs_RefTo<vpf_Feature>& featureA, int32
   return rotated;
 }
 
+void vpf_checkCompactContrast(float minContrastA, const char* signatureA) {
+  if (minContrastA >= 1) return;
+  throw ert_Error(
+      "%s:\nUse of compact features but minContrastE < 1.0When using compact features keep the contrast limit at or "
+      "above 1.0 to avoid overflow",
+      signatureA);
+}
+
 void vpf_FeatureRef::field(ebs_Fields& fieldsA, const char* labelA, const char* ownerA) {
   ebs_ObjectRef ref;
   if (fieldsA.writing()) ref = objectRef();
@@ -89,6 +97,18 @@ void vpf_FeatureRef::compact() {
     compact->copy(*trained);
     feature.share(compact);
   }
+}
+
+void vpf_FeatureRef::append(const vpf_FeatureRef& featuresA) {
+  const std::vector<ebs_RefTo<vpf_Feature>> copies = featuresA.featuresE;
+  featuresE.insert(featuresE.end(), copies.begin(), copies.end());
+  isCollectionE = true;
+}
+
+void vpf_FeatureRef::select(const ebs_IntArr& indexArrA) {
+  std::vector<ebs_RefTo<vpf_Feature>> selected;
+  for (const int32 index : indexArrA) selected.emplace_back().share(featuresE[index].ref());
+  featuresE = std::move(selected);
 }
 
 void vpf_FeatureRef::mirrorRolls() {

@@ -10,6 +10,9 @@ void vpf_rotate(vpf_Feature& featureA, int32 quarterTurnsA);
 // The feature itself or, when turned, a new one.
 ebs_RefTo<vpf_Feature> vpf_rotated(const ebs_RefTo<vpf_Feature>& featureA, int32 quarterTurnsA);
 
+// Compact features overflow on flat windows: throws when a detector looks at windows of so little contrast.
+void vpf_checkCompactContrast(float minContrastA, const char* signatureA);
+
 // The features that a model names in one place: none, a single one, or a collection with one for each roll or pose. In
 // streams an ebs_ObjectRef, in which a detector may stand for the feature that it looks with. All have the same patch
 // size.
@@ -28,6 +31,10 @@ class vpf_FeatureRef {
 
   // Replaces cascades by their compact form.
   void compact();
+  // Makes this a collection that also has the other's features.
+  void append(const vpf_FeatureRef& featuresA);
+  // Keeps the features at these positions.
+  void select(const ebs_IntArr& indexArrA);
   // Makes the features of a collection for rolls (see vpf_RollStep), or a single one, find mirrored objects.
   void mirrorRolls();
 

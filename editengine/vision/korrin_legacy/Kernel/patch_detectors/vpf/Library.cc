@@ -2,6 +2,9 @@
 
 #include "network_detectors/vbf/Library.h"
 #include "patch_detectors/vpf/CompactRectFeature.h"
+#include "patch_detectors/vpf/EigenShapeMap.h"
+#include "patch_detectors/vpf/LocalDetector.h"
+#include "patch_detectors/vpf/LocalScanner.h"
 #include "patch_detectors/vpf/PixelFeatures.h"
 #include "patch_detectors/vpf/PoseFeature.h"
 #include "patch_detectors/vpf/RectFeature.h"
@@ -13,8 +16,11 @@
 ebs_Object* vpf_create(uint32 classIdA) {
   ebs_Factory factory("vpf", classIdA);
   factory.make<vpf_CompactRectFeature>();
+  factory.make<vpf_EigenShapeMap>();
   factory.make<vpf_FourierFeature>();
   factory.make<vpf_GlpFeature>();
+  factory.make<vpf_LocalDetector>();
+  factory.make<vpf_LocalScanner>();
   factory.make<vpf_LogisticFeature>();
   factory.make<vpf_NdpFeature>();
   factory.make<vpf_PixelFeature>();

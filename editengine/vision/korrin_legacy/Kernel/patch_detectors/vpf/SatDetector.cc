@@ -96,12 +96,7 @@ void vpf_SatDetector::init() const {
 }
 
 void vpf_SatDetector::addFeatures(const char* signatureA) const {
-  if (compactFeaturesE && !(minContrastE >= 1)) {
-    throw ert_Error(
-        "%s:\nUse of compact features but minContrastE < 1.0When using compact features keep the contrast limit at or "
-        "above 1.0 to avoid overflow",
-        signatureA);
-  }
+  if (compactFeaturesE) vpf_checkCompactContrast(minContrastE, signatureA);
   for (int32 i = 0; i < featureE.size(); ++i) {
     channelsE->emplace_back().share(featureE[i].ref());
     auto* const feature = dynamic_cast<vpf_SearchFeature*>(channelsE->back().ptr());

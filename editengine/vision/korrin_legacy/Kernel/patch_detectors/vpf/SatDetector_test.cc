@@ -1,20 +1,18 @@
 #include "patch_detectors/vpf/SatDetector.h"
 
-#include "foundation/ebs/ObjectTest.h"
 #include "images/eim/RGBByteImage.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 #include "patch_detectors/vpf/Library.h"
 #include "patch_detectors/vpf/PoseFeature.h"
+#include "patch_detectors/vpf/TestModels.h"
 #include "tracking/epi/CommonDCR.h"
 #include "tracking/vde/DetectorModule.h"
 
 namespace {
 
+using namespace vpf_models;
 using testing::HasSubstr;
 
-const std::string kCascades = FACE_TEST_DATA "/cascades/";
-const std::string kFace = "\"" + kCascades + "frontalface_alt_patch.txt\"";
-const std::string kEyes = "\"" + kCascades + "eyes.txt\"";
 // Rejects every window.
 const std::string kNothing =
     "vpf_RectFeature 1.01 patch width = 20 patch height = 20 tbl size = 1 idx arr = ebs_ShortArr ( 0, 1, 21, 22 ) "
@@ -22,38 +20,10 @@ const std::string kNothing =
     "act arr = ebs_FloatArr ( -1 ) rej arr = ebs_FloatArr ( 0 ) "
     "prp trn fpr = 1 prp trn fnr = 0 prp tst fpr = 1 prp tst fnr = 0 ";
 
-std::string changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
-  EXPECT_THAT(textA, HasSubstr(oldA));
-  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
-}
-
-std::string detector(const std::string& featureA, const char* classA = "vpf_SatDetector") {
-  return std::string(classA) +
-         " 1.06 patch width = -1 patch height = -1 min def scale = 3.4 max def scale = -1 scale step = 1.1 "
-         "overlap thr = 0.5 border width = 0 border height = 0 ref graph = " +
-         kEyes + " ref id 1 = 0 ref id 2 = 1 hit limit = 10 feature = " + featureA +
-         " compact features = false min contrast = 5 ";
-}
-
 std::string satFeature(const std::string& mainA, const std::string& preA = "NULL") {
   return "vpf_SatFeature 1.01 pre scan stride = " + std::string(preA == "NULL" ? "1" : "3") +
          " pre scan activity = -2 graph ref = NULL pre feature ref = " + preA + " main feature ref = " + mainA +
          " roll estimator ref = NULL ";
-}
-
-std::string pyramidFeature(const std::string& mainA) {
-  return "vpf_PyramidSatFeature 1.02 pre scan stride = 1 pre scan activity = 0 pre feature ref = NULL "
-         "main feature ref = " +
-         mainA + " main pose list = ets_Float3DVecArr ( ( 0, 0, 0 ) ) main graph list = ebs_ObjectList " + kEyes +
-         " end_of_list main weight arr = ebs_FloatArr ( 1 ) ";
-}
-
-std::string poseFeature(const std::string& pyramidFeaturesA) {
-  egp_SpatialGraph eyes;
-  eyes.readFile((kCascades + "eyes.txt").c_str());
-  return "vpf_PoseFeature 1.02 pyramid feature list = ebs_ObjectList " + pyramidFeaturesA +
-         "end_of_list roll estimator ref = NULL ref id 1 = 0 ref id 2 = 1 ref graph = " +
-         ebs_streamOf(eyes, esm_IO_TEXT) + " hit limit = 10 mirror X flag = false ref distance scale factor = 1 ";
 }
 
 template <class Class>
@@ -136,7 +106,7 @@ TEST_F(vpf_SatDetectors, AgreeHoweverTheyAreBuilt) {
 
 TEST_F(vpf_SatDetectors, TellHowTheFaceIsTurned) {
   const auto detector =
-      make<vpf_PyramidSatDetector>(::detector(poseFeature(pyramidFeature(kFace)), "vpf_PyramidSatDetector"));
+      make<vpf_PyramidSatDetector>(vpf_models::detector(poseFeature(pyramidFeature(kFace)), "vpf_PyramidSatDetector"));
   EXPECT_NEAR(detector->setChannelParameter(0, 30, 1000), 8.7, 1e-3);
   EXPECT_TRUE(detector->changeRollRange(-180, 360));
   eim_ByteImage upright, turned(256, 256);
@@ -170,9 +140,9 @@ TEST_F(vpf_SatDetectors, MirrorTheirRolls) {
 
   const auto feature = make<vpf_SatFeature>(
       changed(satFeature("ebs_ObjectArr { " + kNothing + kFace + kNothing + kNothing + " }"), "graph ref = NULL",
-              "graph ref = " + ::detector(kNothing)));  // which stands for its landmarks
+              "graph ref = " + vpf_models::detector(kNothing)));  // which stands for its landmarks
   const auto facesOf = [&](const eim_ByteImage& imageA) {
-    const auto detector = make<vpf_SatDetector>(::detector(ebs_streamOf(*feature, esm_IO_TEXT)));
+    const auto detector = make<vpf_SatDetector>(vpf_models::detector(ebs_streamOf(*feature, esm_IO_TEXT)));
     EXPECT_TRUE(detector->changeRollRange(-45, 90));
     vde_DetInfoArr infos;
     detector->process(imageA, {}, infos);
@@ -185,9 +155,9 @@ TEST_F(vpf_SatDetectors, MirrorTheirRolls) {
   EXPECT_EQ(feature->graph().node(1).idE, 0);
 
   const std::string blind = pyramidFeature(kNothing);
-  const auto detector = make<vpf_PyramidSatDetector>(
-      ::detector(changed(poseFeature(blind + pyramidFeature(kFace) + blind + blind), "X flag = false", "X flag = true"),
-                 "vpf_PyramidSatDetector"));
+  const auto detector = make<vpf_PyramidSatDetector>(vpf_models::detector(
+      changed(poseFeature(blind + pyramidFeature(kFace) + blind + blind), "X flag = false", "X flag = true"),
+      "vpf_PyramidSatDetector"));
   detector->changeRollRange(-45, 90);
   ASSERT_EQ(detector->channels(), 2);
   ebs_ObjectList graphs;
@@ -253,6 +223,6 @@ TEST_F(vpf_SatDetectors, RefuseWhatDoesNotFit) {
   for (const auto& [model, message] : cases) {
     EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(model); }), HasSubstr(message));
   }
-  const auto detector = make<vpf_SatDetector>(changed(::detector(kNothing), "ref id 2 = 1", "ref id 2 = 0"));
+  const auto detector = make<vpf_SatDetector>(changed(vpf_models::detector(kNothing), "ref id 2 = 1", "ref id 2 = 0"));
   EXPECT_THAT(ert_messageOf([&] { detector->setRange(30, 100); }), HasSubstr("Could not determine reference distance"));
 }

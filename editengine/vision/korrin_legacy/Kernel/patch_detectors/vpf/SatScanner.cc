@@ -5,22 +5,6 @@
 
 #include "patch_detectors/vpf/RollEstimator.h"
 
-namespace {
-
-// The variance of the window's pixels, times the square of their number. All terms are exact in double: a flat window
-// has none.
-double squaredVariance(const vlf_Patch& windowA) {
-  const double area = double(windowA.widthE) * windowA.heightE;
-  const double sum = vlf_rectSum(windowA.sumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE);
-  return area * vlf_rectSum(windowA.squareSumPtrE, windowA.widthE, windowA.heightE, windowA.intWidthE) - sum * sum;
-}
-
-float inverseDeviation(const vlf_Patch& windowA, double squaredVarianceA) {
-  return static_cast<float>(double(windowA.widthE) * windowA.heightE / std::sqrt(squaredVarianceA));
-}
-
-}  // namespace
-
 void vpf_SatScanner::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -124,12 +108,6 @@ ets_Float3DVec vpf_SatScanner::uls() const {
   return {(window().xE - borderWidthE) * scale, (window().yE - borderHeightE) * scale, scale};
 }
 
-float vpf_SatScanner::activity(const vpf_Feature& featureA, float minVarA) const {
-  const double variance = squaredVariance(window());
-  if (!(variance > minVarA)) return -1;
-  return featureA.activity(window().sumPtrE, window().intWidthE, inverseDeviation(window(), variance));
-}
-
 float vpf_SatScanner::angDeg(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA, float rollMidDegA,
                              float rollRangeDegA) {
   if (xA < 0 || xA > pictureWidth() - patchWidthE || yA < 0 || yA > pictureHeight() - patchHeightE) {
@@ -139,10 +117,8 @@ float vpf_SatScanner::angDeg(const vpf_RollEstimator& estimatorA, int32 xA, int3
                     xA, yA);
   }
   place(xA, yA);
-  const double variance = squaredVariance(window());
   float score = -FLT_MAX;
-  const float angle =
-      estimatorA.estimate(window().sumPtrE, window().intWidthE, variance > 0 ? inverseDeviation(window(), variance) : 0,
-                          rollMidDegA, rollRangeDegA, &score);
+  const float angle = estimatorA.estimate(window().sumPtrE, window().intWidthE, vpf_inverseDeviation(window(), 0),
+                                          rollMidDegA, rollRangeDegA, &score);
   return score > -FLT_MAX ? angle : rollMidDegA;
 }

@@ -57,9 +57,7 @@ class vpf_SatScanner : public ebs_Object {
   int32 pictureWidth() const { return workE->picture.pixelsE.width(); }
   int32 pictureHeight() const { return workE->picture.pixelsE.height(); }
 
-  // The feature's activity in the window; -1, without asking it, unless the variance of the pixels, times the square of
-  // their number, is above minVarA.
-  float activity(const vpf_Feature& featureA, float minVarA) const;
+  float activity(const vpf_Feature& featureA, float minVarA) const { return featureA.activity(window(), minVarA); }
   // Moves to a position and tells how an object in the window there is turned, among the angles less than half of
   // rollRangeDegA away from rollMidDegA; this one when the estimator knows none of them.
   float angDeg(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA, float rollMidDegA, float rollRangeDegA);

@@ -7,9 +7,12 @@
 #include "recognition/vfr/ClusterRelators.h"
 #include "recognition/vfr/SowGrowClusterers.h"
 #include "recognition/vfr/SowGrowRelators.h"
+#include "recognition/vfr/MultiPoseFaceDetector.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
 #include "recognition/vfr/VbfFaceFinder.h"
 #include "recognition/vfr/VbfLandmarker.h"
+#include "recognition/vfr/VdeFaceFinder.h"
+#include "recognition/vfr/VdeLandmarker.h"
 #include "recognition/vfs/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
@@ -22,9 +25,12 @@ ebs_Object* vfr_create(uint32 classIdA) {
   factory.make<vfr_SowGrowClusterer>();
   factory.make<vfr_SowGrowStampClusterer>();
   factory.make<vfr_StdClusterRelator>();
+  factory.make<vfr_MultiPoseFaceDetector>();
   factory.make<vfr_ToolkitGraphCreator>();
   factory.make<vfr_VbfFaceFinder>();
   factory.make<vfr_VbfLandmarker>();
+  factory.make<vfr_VdeFaceFinder>();
+  factory.make<vfr_VdeLandmarker>();
   return factory.object();
 }
 

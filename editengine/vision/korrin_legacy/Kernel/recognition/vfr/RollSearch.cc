@@ -10,10 +10,10 @@ constexpr int32 kMaxSteps = 3600;
 
 }  // namespace
 
-void vfr_RollSearch::fields(ebs_Fields& fieldsA) {
-  fieldsA("slant start angle deg = ", slantStartAngleDegE, 101);
-  fieldsA("slant step angle deg =  ", slantStepAngleDegE, 101);
-  fieldsA("slant steps =           ", slantStepsE, 101);
+void vfr_RollSearch::fields(ebs_Fields& fieldsA, int32 sinceA) {
+  fieldsA("slant start angle deg = ", slantStartAngleDegE, sinceA);
+  fieldsA("slant step angle deg =  ", slantStepAngleDegE, sinceA);
+  fieldsA("slant steps =           ", slantStepsE, sinceA);
   if (fieldsA.reading() && slantStepsE > kMaxSteps) fieldsA.error("slant steps = %i", slantStepsE);
 }
 
@@ -39,6 +39,15 @@ void vfr_RollSearch::setRange(float stepA, float angleA, const char* signatureA)
   changed.slantStepAngleDegE = stepA;
   changed.setRange(angleA, signatureA);
   *this = changed;
+}
+
+bool vfr_RollSearch::delegate(vde_Detector& detectorA) const {
+  if (slantStepsE <= 0) {
+    detectorA.changeRollRange(0, 0);
+    return true;
+  }
+  const float extent = (slantStepsE - 1) * slantStepAngleDegE;
+  return detectorA.changeRollRange(slantStartAngleDegE + std::min(extent, 0.0f), std::abs(extent));
 }
 
 int32 vfr_RollSearch::process(const vde_Detector& detectorA, const eim_Image& imageA, vde_DetInfoArr& infoArrA) const {

@@ -6,14 +6,17 @@
 // fields are part of a finder module's.
 class vfr_RollSearch {
  public:
-  void fields(ebs_Fields& fieldsA);
+  void fields(ebs_Fields& fieldsA, int32 sinceA = 0);
 
   // Looks for rolls from -angleA to angleA degrees, in the steps that the model gives; the second form changes these.
   // An angle of 0 is for upright faces only. Both throw for other numbers.
   void setRange(float angleA, const char* signatureA);
   void setRange(float stepA, float angleA, const char* signatureA);
 
-  // As the detector's process.
+  // Asks the detector to find turned faces by itself. When it cannot, the answer is false, unless no rolls are wanted:
+  // process is there for that.
+  bool delegate(vde_Detector& detectorA) const;
+  // As the detector's process, on turned images.
   int32 process(const vde_Detector& detectorA, const eim_Image& imageA, vde_DetInfoArr& infoArrA) const;
 
  private:

@@ -1,47 +1,28 @@
 #include "recognition/vfr/VbfFaceFinder.h"
 
+#include "network_detectors/vbf/Detector.h"
+
 void vfr_VbfFaceFinder::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
   fieldsA.version(101, staticClassId());
   fieldsA("detector =  ", detectorE);
-  rollSearchE.fields(fieldsA);
-}
-
-void vfr_VbfFaceFinder::init() const {
-  if (detectorE) detectorE->init();
-}
-
-void vfr_VbfFaceFinder::freeWorkMemory() {
-  if (detectorE) detectorE->freeWorkMemory();
+  rollSearchE.fields(fieldsA, 101);
 }
 
 vbf_Detector& vfr_VbfFaceFinder::detector(const char* signatureA) const {
-  if (!detectorE) throw ert_Error("%s:\ndetector is missing", signatureA);
-  if (auto* const detector = dynamic_cast<vbf_Detector*>(detectorE.ptr())) return *detector;
-  throw ert_Error(
-      "%s:\nincorrect detector attached (%s); must inherit vbf_Detector\n"
-      "You might want to use vfr_VdeFaceFinder instead of this class\n",
-      signatureA, detectorE->classId().name());
+  return vfr_FaceFinder::detector<vbf_Detector>(
+      signatureA, "inherit vbf_Detector\nYou might want to use vfr_VdeFaceFinder instead of this class\n");
 }
 
 bool vfr_VbfFaceFinder::canExecute(const ebs_String& commandA) const {
-  return commandA == "set range" || commandA == "set roll" || commandA == "set roll step range";
+  return commandA == "set range" || vfr_FaceFinder::canExecute(commandA);
 }
 
-const void* vfr_VbfFaceFinder::execute(const ebs_String& commandA, const void* argPtrA) {
-  constexpr char kSignature[] =
-      "const void* vfr_VbfFaceFinder::execute( const ebs_String& commandA, const void* argPtrA )";
+bool vfr_VbfFaceFinder::run(const ebs_String& commandA, const void* argPtrA, const char* signatureA) {
+  if (commandA != "set range") return false;
   const float* const values = static_cast<const float*>(argPtrA);
-  if (commandA == "set range") {
-    detector(kSignature).setRange(values[0], std::max(values[0], values[1]));
-  } else if (commandA == "set roll") {
-    rollSearchE.setRange(values[0], kSignature);
-  } else if (commandA == "set roll step range") {
-    rollSearchE.setRange(values[0], values[1], kSignature);
-  } else {
-    return epi_Module::execute(commandA, argPtrA);
-  }
-  return nullptr;
+  detector(signatureA).setRange(values[0], std::max(values[0], values[1]));
+  return true;
 }
 
 void vfr_VbfFaceFinder::inProcess() const {

@@ -1,6 +1,6 @@
 #include "tracking/vde/Detector.h"
 
-#include <numbers>
+#include "tracking/vde/Pose.h"
 
 const egp_SpatialGraph& vde_Detector::refGraph() const {
   throw ert_Error("%s:\nfunction is not implemented in %s", "const egp_SpatialGraph& vde_Detector::refGraph() const",
@@ -36,8 +36,5 @@ bool vde_Detector::graph(const vde_DetInfo& infoA, const eim_Image& imageA, egp_
 
 void vde_Detector::placeRefGraph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
   graphA = refGraph(infoA.gdxE);
-  graphA.scale(infoA.ulsE.z, {});
-  graphA.translate(infoA.ulsE.xy());
-  const ets_Float3DVec center = vde_DetInfo::center(infoA.ulsE, width(), height());
-  graphA.rotateXY(infoA.rollE * std::numbers::pi / 180, ets_Float3DVec(center.xy()));
+  vde_placePosedGraph(infoA, width(), height(), graphA);
 }

@@ -108,6 +108,13 @@ void vde_placeGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_S
   graphA.principalMatE = pose;
 }
 
+void vde_placePosedGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_SpatialGraph& graphA) {
+  graphA.scale(infoA.ulsE.z, {});
+  graphA.translate(infoA.ulsE.xy());
+  const ets_Float3DVec center = vde_DetInfo::center(infoA.ulsE, widthA, heightA);
+  graphA.rotateXY(infoA.rollE * kDegree, ets_Float3DVec(center.xy()));
+}
+
 void vde_LinearPoseEstimator::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());

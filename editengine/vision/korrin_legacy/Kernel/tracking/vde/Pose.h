@@ -21,9 +21,11 @@ ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA, vde_EulerConvention c
 // Turns the pan round, as a mirror does, with the same tilt and roll.
 void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
 
-// Takes the landmarks of a detector's patch, which has the given size, to where a detection lies in the image, turned as
-// the detection says.
+// Takes the landmarks of a detector's patch, which has the given size, to where a detection lies in the image, turned
+// as the detection says.
 void vde_placeGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_SpatialGraph& graphA);
+// The same for landmarks that show the head's tilt and pan already: only the roll turns them.
+void vde_placePosedGraph(const vde_DetInfo& infoA, int32 widthA, int32 heightA, egp_SpatialGraph& graphA);
 
 // Finds the pose of a head from its landmarks.
 class vde_PoseEstimator : public ebs_Object {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "images/eim/ByteImage.h"
 #include "images/eim/RGBByteImage.h"
 
 // One of the photographs of face_test_data.

@@ -1,0 +1,55 @@
+#include "patch_detectors/vlf/NodeDetector.h"
+
+#include "mathematics/egp/SpatialMap.h"
+#include "tracking/vde/Pose.h"
+
+float vlf_NodeDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
+                                egp_SpatialGraph& outGraphA) const {
+  const ebs_String signature = ebs_String::fromFormat(
+      "float %s::process( const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) "
+      "const",
+      classId().name());
+  Scan scan = predict(byteImage(imageA), inGraphA, signature.c_str());
+  for (int32 node = 0; node < scanNodesE.size(); ++node) scanNode(scan, node);
+  if (outlierDistanceE > 0) {
+    for (const int32 node : scan.search.outliers(outlierDistanceE)) scan.search.isFoundE[node] = false;
+  }
+  const float confidence = rate(scan);
+  *confidencesE = scan.confidences;
+
+  egp_SpatialGraph graph = scan.search.landmarks(scan.confidences, resetUndetectedPositionsE);
+  if (keepInputNodesE) vde_addMissingNodes(inGraphA, graph);
+  if (shapeMapE) {
+    const auto* const shapeMap = dynamic_cast<const egp_SpatialMap*>(shapeMapE.ptr());
+    if (!shapeMap) {
+      throw ert_Error("%s:\nwrong shape map attached (%s)", signature.c_str(), shapeMapE->classId().name());
+    }
+    graph = shapeMap->map(graph);
+  }
+  graph.principalMatE = vde_poseMat(pose(), vde_ROLL_PAN_TILT);
+  outGraphA = graph;
+  return confidence;
+}
+
+vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
+                                                 const char* signatureA) const {
+  if (scanWidthE < 0 || scanHeightE < 0) {
+    throw ert_Error("%s:\ninvalid scan size (%i x %i)", signatureA, scanWidthE, scanHeightE);
+  }
+  const vlf_PatchSize patch = patchSize();
+  const ets_Float2DVec margin(1 + (patch.widthE + scanWidthE) * 0.5f, 1 + (patch.heightE + scanHeightE) * 0.5f);
+  Scan scan{{refGraphE.object<egp_SpatialGraph>(), inGraphA, scanNodesE, margin}, {}, ebs_FloatArr(scanNodesE.size())};
+  scan.search.makePicture(imageA, warpScaleThrE, interpolatedWarpingE, scan.picture.pixelsE);
+  scan.picture.prepare(patch);
+  return scan;
+}
+
+ets_IntRect vlf_NodeDetector::searchRegion(const Scan& scanA, int32 nodeA) const {
+  const vlf_PatchSize patch = patchSize();
+  const ets_Float2DVec& center = scanA.search.predictedE[nodeA];
+  const int32 left = ebs_toInt32(std::rint(center.x - (patch.widthE + scanWidthE) * 0.5f));
+  const int32 top = ebs_toInt32(std::rint(center.y - (patch.heightE + scanHeightE) * 0.5f));
+  return {std::max(left, 0), std::max(top, 0),
+          std::min(left + scanWidthE, scanA.picture.pixelsE.width() - patch.widthE),
+          std::min(top + scanHeightE, scanA.picture.pixelsE.height() - patch.heightE)};
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <string>
+#include <vector>
+
+#include "foundation/ebs/ObjectTest.h"
+#include "mathematics/egp/SpatialGraph.h"
+
+// For tests: texts of models that find a face or its eyes, on published cascades.
+namespace vpf_models {
+
+inline const std::string kCascades = FACE_TEST_DATA "/cascades/";
+inline const std::string kFace = "\"" + kCascades + "frontalface_alt_patch.txt\"";
+inline const std::string kEye = "\"" + kCascades + "eye_patch.txt\"";
+// The landmarks of kFace.
+inline const std::string kEyes = "\"" + kCascades + "eyes.txt\"";
+
+// The text with newA in the place of oldA.
+inline std::string changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
+  EXPECT_THAT(textA, testing::HasSubstr(oldA));
+  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
+}
+
+inline std::string detector(const std::string& featureA, const char* classA = "vpf_SatDetector") {
+  return std::string(classA) +
+         " 1.06 patch width = -1 patch height = -1 min def scale = 3.4 max def scale = -1 scale step = 1.1 "
+         "overlap thr = 0.5 border width = 0 border height = 0 ref graph = " +
+         kEyes + " ref id 1 = 0 ref id 2 = 1 hit limit = 10 feature = " + featureA +
+         " compact features = false min contrast = 5 ";
+}
+
+inline std::string pyramidFeature(const std::string& mainA) {
+  return "vpf_PyramidSatFeature 1.02 pre scan stride = 1 pre scan activity = 0 pre feature ref = NULL "
+         "main feature ref = " +
+         mainA + " main pose list = ets_Float3DVecArr ( ( 0, 0, 0 ) ) main graph list = ebs_ObjectList " + kEyes +
+         " end_of_list main weight arr = ebs_FloatArr ( 1 ) ";
+}
+
+inline std::string poseFeature(const std::string& pyramidFeaturesA) {
+  egp_SpatialGraph eyes;
+  eyes.readFile((kCascades + "eyes.txt").c_str());
+  return "vpf_PoseFeature 1.02 pyramid feature list = ebs_ObjectList " + pyramidFeaturesA +
+         "end_of_list roll estimator ref = NULL ref id 1 = 0 ref id 2 = 1 ref graph = " +
+         ebs_streamOf(eyes, esm_IO_TEXT) + " hit limit = 10 mirror X flag = false ref distance scale factor = 1 ";
+}
+
+// A vpf_LocalDetector with the cascade for eyes at each node.
+inline const std::string kRefGraph =
+    "egp_SpatialGraph 1.01 raw tag = \"\" spatial tag = \"\" "
+    "principal mat = ets_Float3DMat ( ( 1, 0, 0 ), ( 0, 1, 0 ), ( 0, 0, 1 ) ) "
+    "nodes: id = 0 bf = 0X80000000 pos = ( 0, 0, 0 ) id = 1 bf = 0X80000000 pos = ( 40, 0, 0 ) end_of_nodes "
+    "edges: end_of_edges ";
+inline const std::string kLeft = "\"left\" \"l\" \"\" ( 0, 0 ) ", kRight = "\"right\" \"r\" \"\" ( 40, 0 ) ";
+inline const std::string kSettings =
+    "weighted position = true reset undetected positions = false keep input nodes = true compact features = false "
+    "min contrast = 5 ";
+
+inline std::string localDetector(const std::vector<std::string>& nodesA) {
+  std::string features, nodes;
+  for (const std::string& node : nodesA) {
+    features += kEye + " ";
+    nodes += node;
+  }
+  return "vpf_LocalDetector 1.03 patch width = 20 patch height = 20 scan width = 24 scan height = 24 "
+         "interpolated warping = true warp scale threshold = 2 ref graph = " +
+         kRefGraph + "feature arr = ebs_ObjectArr { " + features +
+         "} outlier distance = 5 shape map = NULL nodes = " + std::to_string(nodesA.size()) + " " + nodes + kSettings +
+         "ref pose = ( 0, 0, 0 ) ";
+}
+
+// Where the pupils of the portrait are.
+inline const ets_Float2DVec kPupils[] = {{203.6f, 101.1f}, {246.4f, 103.6f}};
+
+// Landmarks at some distance from them.
+inline egp_SpatialGraph eyesBeside(const ets_Float2DVec& offset0A, const ets_Float2DVec& offset1A) {
+  egp_SpatialGraph graph;
+  for (const ets_Float2DVec& position : {kPupils[0] + offset0A, kPupils[1] + offset1A}) {
+    egp_SpatialNode& node = graph.addNode();
+    node.idE = graph.nodeCount() - 1;
+    node.posE = ets_Float3DVec(position);
+  }
+  return graph;
+}
+
+inline void expectEyes(const egp_SpatialGraph& graphA, float toleranceA) {
+  for (const int32 eye : {0, 1}) {
+    ASSERT_GE(graphA.nodeIndex(eye), 0);
+    EXPECT_LT((graphA.node(graphA.nodeIndex(eye)).posE.xy() - kPupils[eye]).norm(), toleranceA);
+  }
+}
+
+}  // namespace vpf_models
