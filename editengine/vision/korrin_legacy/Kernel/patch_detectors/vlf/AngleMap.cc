@@ -2,7 +2,7 @@
 
 void vlf_AngleMap::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
+  fieldsA.version(100, classId());
   if (fieldsA.reading() && fieldsA.isText() && fieldsA.in().check("anchor list:")) {
     srcArrE.clear();
     dstArrE.clear();
@@ -13,7 +13,8 @@ void vlf_AngleMap::fields(ebs_Fields& fieldsA) {
   }
   fieldsA("src arr = ", srcArrE);
   fieldsA("dst arr = ", dstArrE);
-  if (fieldsA.reading() && srcArrE.size() != dstArrE.size()) fieldsA.error("vlf_AngleMap: arrays of unequal size");
+  if (fieldsA.reading() && srcArrE.size() != dstArrE.size())
+    fieldsA.error("%s: arrays of unequal size", classId().name());
 }
 
 float vlf_AngleMap::map(float angleA) const {

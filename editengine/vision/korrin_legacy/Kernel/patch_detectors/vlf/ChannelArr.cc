@@ -2,6 +2,14 @@
 
 #include <cmath>
 
+namespace {
+
+ert_TmplPtr<vlf_AnyFeature> copyOf(const vlf_AnyFeature& featureA) {
+  return ert_TmplPtr(dynamic_cast<vlf_AnyFeature*>(featureA.clone().ptr()));
+}
+
+}  // namespace
+
 void vlf_ChannelArr::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -18,11 +26,11 @@ void vlf_ChannelArr::fields(ebs_Fields& fieldsA) {
 }
 
 int32 vlf_ChannelArr::patchWidth() const {
-  return featureListE.size() > 0 ? featureListE[0].object<vlf_Feature>().patchWidth() : 0;
+  return featureListE.size() > 0 ? featureListE[0].object<vlf_AnyFeature>().patchWidth() : 0;
 }
 
 int32 vlf_ChannelArr::patchHeight() const {
-  return featureListE.size() > 0 ? featureListE[0].object<vlf_Feature>().patchHeight() : 0;
+  return featureListE.size() > 0 ? featureListE[0].object<vlf_AnyFeature>().patchHeight() : 0;
 }
 
 void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA, int32 patchHeightA) const {
@@ -30,20 +38,20 @@ void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA,
   channelsE.reset();
   selectedE.reset();
   invAreaE = static_cast<float>(1.0 / (double(patchWidthA) * patchHeightA));
-  const auto addTurned = [&](const vlf_Feature& featureA) {
+  const auto addTurned = [&](const vlf_AnyFeature& featureA) {
     for (int32 angle = 0; angle < 360; angle += 90) {
       vlf_Specs specs = featureA.specs();
       specs.roll(angle);
       if (!(specs.rollOverlap(rollStartA, rollRange) > 0.01f)) continue;
-      ebs_RefTo<vlf_Feature> channel(featureA);
+      const ert_TmplPtr<vlf_AnyFeature> channel = copyOf(featureA);
       channel->roll(angle);
       if (channel->patchWidth() == patchWidthA && channel->patchHeight() == patchHeightA) {
-        channelsE->push_back(std::move(channel));
+        channelsE->push_back(channel);
       }
     }
   };
   for (int32 i = 0; i < featureListE.size(); ++i) {
-    const vlf_Feature& feature = featureListE[i].object<vlf_Feature>();
+    const vlf_AnyFeature& feature = featureListE[i].object<vlf_AnyFeature>();
     if (feature.patchWidth() != patchWidth() || feature.patchHeight() != patchHeight()) {
       throw ert_Error("%s:\ninconsistent feature patch size",
                       "void vlf_ChannelArr::init( float rollStartA, float rollRangeA, int32 patchWidthA, int32 "
@@ -51,7 +59,7 @@ void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA,
     }
     addTurned(feature);
     if (feature.specs().panE == 0) continue;
-    ebs_RefTo<vlf_Feature> mirrored(feature);
+    const ert_TmplPtr<vlf_AnyFeature> mirrored = copyOf(feature);
     mirrored->mirror(0);
     addTurned(*mirrored);
   }

@@ -20,10 +20,10 @@ class vlf_ChannelArr : public ebs_Object {
   using ebs_Object::init;
   void init(float rollStartA, float rollRangeA, int32 patchWidthA, int32 patchHeightA) const;
   // Makes all channels run fewer stages, but at least one.
-  void relaxStages(int32 stagesA) const;
+  virtual void relaxStages(int32 stagesA) const;
 
   int32 size() const { return static_cast<int32>(channelsE->size()); }
-  const vlf_Feature& channel(int32 indexA) const { return *(*channelsE)[indexA]; }
+  const vlf_AnyFeature& channel(int32 indexA) const { return *(*channelsE)[indexA]; }
 
   // Selects the channels that accept a window, and returns their number: 0 for one whose variance is not above the
   // limit, which leaves the selection as it was.
@@ -34,10 +34,11 @@ class vlf_ChannelArr : public ebs_Object {
   void evaluateSelected(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
   void evaluateAll(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
 
- private:
-  ebs_ObjectList featureListE;
+ protected:
+  ebs_ObjectList featureListE;  // features of the library's own kind
+  mutable ert_Scratch<std::vector<ert_TmplPtr<vlf_AnyFeature>>> channelsE;
 
-  mutable ert_Scratch<std::vector<ebs_RefTo<vlf_Feature>>> channelsE;
+ private:
   mutable ert_Scratch<std::vector<int32>> selectedE;
   mutable float invAreaE = 0;
 };

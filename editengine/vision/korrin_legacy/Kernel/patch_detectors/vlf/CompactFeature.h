@@ -5,11 +5,29 @@
 #include "patch_detectors/vlf/CellShapes.h"
 #include "patch_detectors/vlf/Feature.h"
 
+// The integral images as an atom sees them through its cells: the elements at its upper left corner, and how far it is
+// from there to the corners of the next cells to the right and below.
+struct vlf_Cells {
+  // Of the pixels or their squares, as the corner says, below a block of cells.
+  uint32 sum(const int32* cornerA, int32 colsA, int32 rowsA) const {
+    return vlf_rectSum(cornerA, colsA * colStep, rowsA, rowStep);
+  }
+
+  const int32* sumPtr;
+  const int32* squareSumPtr;
+  int32 colStep;
+  int32 rowStep;
+  int32 pixels;  // of one cell
+};
+
 // A grid of equal cells in a window, as all compact atoms have one: its upper left corner and the size of a cell.
 struct vlf_CellGrid {
-  // Of the integral image of the pixels, or of their squares.
-  const int32* corner(const vlf_Patch& patchA, const int32* sumPtrA) const {
-    return sumPtrA + xE + yE * patchA.intWidthE;
+  vlf_Cells cells(const vlf_Patch& patchA) const {
+    const int32 corner = xE + yE * patchA.intWidthE;
+    return {patchA.sumPtrE + corner, patchA.squareSumPtrE + corner, wE, hE * patchA.intWidthE, wE * hE};
+  }
+  void gridFields(ebs_Fields& fieldsA) {
+    fieldsA.text("x = ").value(xE).text(" y = ").value(yE).text(" w = ").value(wE).text(" h = ").value(hE);
   }
 
   uint8 xE = 0;
@@ -31,18 +49,19 @@ void vlf_atomArray(ebs_Fields& fieldsA, const char* labelA, Number (&arrA)[size]
   fieldsA.text(" )\n");
 }
 
-// What the compact cascades have in common. An Atom derives from vlf_CellGrid and has
-//   int32 width() const, height() const       the pixels that it covers
+// What the compact cascades have in common; Feature is the base class of the library's features. An Atom derives from
+// vlf_CellGrid and has
+//   int32 cols() const, rows() const          the cells of its grid
 //   void move( vlf_Move )                     turns or mirrors what is not its grid
 //   void check() const                        throws when it looks beyond its tables
 //   void fields( ebs_Fields& )
-template <class Self, class Atom>
-class vlf_CompactFeature : public vlf_Feature {
+template <class Self, class Atom, class Feature = vlf_Feature>
+class vlf_CompactFeature : public Feature {
  public:
   int32 patchWidth() const override { return patchWidthE; }
   int32 patchHeight() const override { return patchHeightE; }
   const vlf_Specs& specs() const override { return specsE; }
-  void specs(const vlf_Specs& specsA) override { specsE = specsA; }
+  void specs(const vlf_Specs& specsA) override { specsE.copy(specsA); }
   int32 atoms() const override { return atomsE.size(); }
   int32 stages() const override { return stageSizeArrE.size(); }
   int32 activeStages() const override { return activeStagesE; }
@@ -55,8 +74,10 @@ class vlf_CompactFeature : public vlf_Feature {
  protected:
   using Stage = std::span<const Atom>;
 
-  // The last fields of each class, which end with the atoms, stage after stage.
-  void lastFields(ebs_Fields& fieldsA);
+  // The last fields of each class, which end with the atoms, stage after stage. Classes pad two of the labels
+  // differently.
+  void lastFields(ebs_Fields& fieldsA,
+                  const char* fprLabelA = "fpr arr =        ", const char* specsLabelA = "specs =          ");
 
   // Both call addStage( activity, stage ), which returns the activity with that of the stage added.
   template <class Function>
@@ -67,7 +88,7 @@ class vlf_CompactFeature : public vlf_Feature {
   // The addStage of features whose atoms answer with a float each.
   auto atomAdder(const vlf_Patch& patchA) const {
     return [this, &patchA](float activityA, Stage stageA) {
-      for (const Atom& atom : stageA) activityA += atom.activity(patchA, minVarianceE);
+      for (const Atom& atom : stageA) activityA += atom.activity(atom.cells(patchA), minVarianceE);
       return activityA;
     };
   }
@@ -84,14 +105,15 @@ class vlf_CompactFeature : public vlf_Feature {
   void moveAtoms(vlf_Move moveA);
 
   ebs_FloatArr fprArrE;
-  vlf_Specs specsE;
+  typename Feature::Specs specsE;
   int32 activeStagesE = 0;
 };
 
-template <class Self, class Atom>
-void vlf_CompactFeature<Self, Atom>::lastFields(ebs_Fields& fieldsA) {
-  fieldsA("fpr arr = ", fprArrE);
-  fieldsA("specs =   ", specsE);
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::lastFields(ebs_Fields& fieldsA, const char* fprLabelA,
+                                                         const char* specsLabelA) {
+  fieldsA(fprLabelA, fprArrE);
+  fieldsA(specsLabelA, specsE);
   fieldsA("active stages = ", activeStagesE);
   if (fieldsA.reading()) {
     int64 atoms = 0;
@@ -104,15 +126,15 @@ void vlf_CompactFeature<Self, Atom>::lastFields(ebs_Fields& fieldsA) {
   }
 }
 
-template <class Self, class Atom>
-void vlf_CompactFeature<Self, Atom>::checkIntegrity() const {
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::checkIntegrity() const {
   const char* const name = Self::staticClassId().name();
   if (patchWidthE != uint8(patchWidthE) || patchHeightE != uint8(patchHeightE)) {
     throw ert_Error("void %s::checkIntegrity() const:\ninvalid patch size (%i x %i)", name, patchWidthE, patchHeightE);
   }
   for (const Atom& atom : atomsE) {
     atom.check();
-    if (atom.xE + atom.width() > patchWidthE || atom.yE + atom.height() > patchHeightE) {
+    if (atom.xE + atom.cols() * atom.wE > patchWidthE || atom.yE + atom.rows() * atom.hE > patchHeightE) {
       throw ert_Error("void %s::checkIntegrity( int32 patchWidthA, int32 patchHeightA ) const:\nIntegrity test failed",
                       Atom::kName);
     }
@@ -125,12 +147,12 @@ void vlf_CompactFeature<Self, Atom>::checkIntegrity() const {
   }
 }
 
-template <class Self, class Atom>
-void vlf_CompactFeature<Self, Atom>::moveAtoms(vlf_Move moveA) {
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::moveAtoms(vlf_Move moveA) {
   const bool turns = vlf_isTurn(moveA);
   for (Atom& atom : atomsE) {
-    const vlf_PixelRect rect =
-        vlf_PixelRect{atom.xE, atom.yE, atom.width(), atom.height()}.moved(moveA, patchWidthE, patchHeightE);
+    const vlf_PixelRect rect = vlf_PixelRect{atom.xE, atom.yE, atom.cols() * atom.wE, atom.rows() * atom.hE}.moved(
+        moveA, patchWidthE, patchHeightE);
     atom.xE = rect.x;
     atom.yE = rect.y;
     if (turns) std::swap(atom.wE, atom.hE);
@@ -139,8 +161,8 @@ void vlf_CompactFeature<Self, Atom>::moveAtoms(vlf_Move moveA) {
   if (turns) std::swap(patchWidthE, patchHeightE);
 }
 
-template <class Self, class Atom>
-void vlf_CompactFeature<Self, Atom>::roll(float angleA) {
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::roll(float angleA) {
   if (angleA == 0) return;
   if (angleA == 90 || angleA == -270) {
     moveAtoms(vlf_ROTATE_RIGHT);
@@ -157,8 +179,8 @@ void vlf_CompactFeature<Self, Atom>::roll(float angleA) {
   }
 }
 
-template <class Self, class Atom>
-void vlf_CompactFeature<Self, Atom>::mirror(float angleA) {
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::mirror(float angleA) {
   if (angleA != 0 && angleA != 90) {
     throw ert_Error("void %s::mirror( float angleA ):\nonly angle values 0, 90 are allowed",
                     Self::staticClassId().name());
@@ -167,9 +189,9 @@ void vlf_CompactFeature<Self, Atom>::mirror(float angleA) {
   specsE.mirror(angleA);
 }
 
-template <class Self, class Atom>
+template <class Self, class Atom, class Feature>
 template <class Function>
-float vlf_CompactFeature<Self, Atom>::sumStages(Function addStageA) const {
+float vlf_CompactFeature<Self, Atom, Feature>::sumStages(Function addStageA) const {
   float activity = 0;
   const Atom* atom = atomsE.begin();
   const int32 count = activeStagesE < 0 ? stages() : activeStagesE;
@@ -179,10 +201,10 @@ float vlf_CompactFeature<Self, Atom>::sumStages(Function addStageA) const {
   return activity;
 }
 
-template <class Self, class Atom>
+template <class Self, class Atom, class Feature>
 template <class Function>
-int32 vlf_CompactFeature<Self, Atom>::runStages(vlf_Opinion& opinionA, Function addStageA,
-                                                const float* accThrPtrA) const {
+int32 vlf_CompactFeature<Self, Atom, Feature>::runStages(vlf_Opinion& opinionA, Function addStageA,
+                                                         const float* accThrPtrA) const {
   float activity = opinionA.activityE, confidence = opinionA.confidenceE;
   const Atom* atom = atomsE.begin();
   int32 status = activeStagesE < 0 ? vlf_Opinion::REJECTED : vlf_Opinion::PASSED;

@@ -1,7 +1,6 @@
 #include "patch_detectors/vlf/CompactWaveFeature.h"
 
 #include <array>
-#include <cfloat>
 #include <cmath>
 #include <numbers>
 
@@ -28,7 +27,7 @@ const Tables& tables() {
 
 }  // namespace
 
-void vlf_CompactWaveData::move(vlf_Move moveA) {
+void vlf_WavePattern::move(vlf_Move moveA) {
   const int8 kx = kxE, ky = kyE;
   if (moveA == vlf_ROTATE_RIGHT) kxE = -ky, kyE = kx;
   if (moveA == vlf_ROTATE_LEFT) kxE = ky, kyE = -kx;
@@ -36,14 +35,14 @@ void vlf_CompactWaveData::move(vlf_Move moveA) {
   if (moveA == vlf_MIRROR_Y) kyE = -ky;
 }
 
-void vlf_CompactWaveData::check() const {
+void vlf_WavePattern::check() const {
   if (gaussStartE + gaussStepE * std::max(colsE - 1, 0) > 256) {
-    throw ert_Error("void vlf_CompactWaveData::checkIntegrity() const:\nGaussian window out of range");
+    throw ert_Error("vlf_WavePattern: Gaussian window out of range");
   }
 }
 
-float vlf_CompactWaveData::energy(const vlf_Patch& patchA, float minVarianceA) const {
-  const vlf_GridStats stats(*this, colsE, patchA, minVarianceA);
+float vlf_WavePattern::energy(const vlf_Cells& cellsA, float minVarianceA) const {
+  const vlf_GridStats stats(cellsA, colsE, minVarianceA);
   if (stats.deviationE == 0) return 0;
   const Tables& table = tables();
   const auto window = [&](int32 iA) { return gaussStepE == 0 ? 1 : table.gauss[gaussStartE + iA * gaussStepE]; };
@@ -51,12 +50,12 @@ float vlf_CompactWaveData::energy(const vlf_Patch& patchA, float minVarianceA) c
   const auto firstPhase = [this](int8 kA) { return (colsE % 2 == 0 ? kA >> 1 : 0) - kA * (colsE >> 1); };
   const float mean = stats.sumE * static_cast<float>(1.0 / (colsE * colsE));
   float a = 0, b = 0;
-  const int32* cells = corner(patchA, patchA.sumPtrE);
-  for (int32 row = 0; row < colsE; ++row, cells += hE * patchA.intWidthE) {
+  const int32* corner = cellsA.sumPtr;
+  for (int32 row = 0; row < colsE; ++row, corner += cellsA.rowStep) {
     uint8 phase = static_cast<uint8>(firstPhase(kxE) + firstPhase(kyE) + row * kyE);
     float rowA = 0, rowB = 0;
     for (int32 col = 0; col < colsE; ++col, phase += kxE) {
-      const float cell = static_cast<int32>(vlf_rectSum(cells + col * wE, wE, hE, patchA.intWidthE));
+      const float cell = static_cast<int32>(cellsA.sum(corner + col * cellsA.colStep, 1, 1));
       const float value = (cell - mean) * window(col);
       rowA += value * table.sine[phase];
       rowB += value * table.cosine(phase);
@@ -67,41 +66,17 @@ float vlf_CompactWaveData::energy(const vlf_Patch& patchA, float minVarianceA) c
   return (a * a + b * b) / stats.deviationE;
 }
 
-float vlf_CompactWaveData::activity(const vlf_Patch& patchA, float minVarianceA) const {
-  return vlf_ThresholdTable::activity(energy(patchA, minVarianceA));
+float vlf_WavePattern::activity(const vlf_Cells& cellsA, float minVarianceA) const {
+  return vlf_ThresholdTable::activity(energy(cellsA, minVarianceA));
 }
 
-void vlf_CompactWaveData::fields(ebs_Fields& fieldsA) {
-  fieldsA.text("x = ").value(xE).text(" y = ").value(yE).text(" w = ").value(wE).text(" h = ").value(hE);
+void vlf_WavePattern::waveFields(ebs_Fields& fieldsA) {
   fieldsA.text(" kx = ").value(kxE).text(" ky = ").value(kyE).text("\n");
   fieldsA.text("gauss start = ").value(gaussStartE).text(" gauss step = ").value(gaussStepE).text(" ");
   tableFields(fieldsA);
 }
 
-void vlf_CompactWaveFeature::fields(ebs_Fields& fieldsA) {
-  ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
-  fieldsA("patch width =    ", patchWidthE);
-  fieldsA("patch height =   ", patchHeightE);
-  fieldsA("min variance =   ", minVarianceE);
-  fieldsA("cols =           ", colsE);
-  fieldsA("stage size arr = ", stageSizeArrE);
-  fieldsA("acc thr arr =    ", accThrArrE);
-  fieldsA("rej thr arr =    ", rejThrArrE);
-  lastFields(fieldsA);
-  if (fieldsA.writing()) return;
-  if (colsE != uint8(colsE)) fieldsA.error("vlf_CompactWaveFeature: there is no grid of %i columns", colsE);
-  for (vlf_CompactWaveData& atom : atomsE) atom.colsE = colsE;
-  if (accThrArrE.size() == 0) {
-    accThrArrE.size(rejThrArrE.size());
-    accThrArrE.fill(FLT_MAX);
-  }
-  checkIntegrity();
-  if (accThrArrE.size() < stages()) fieldsA.error("vlf_CompactWaveFeature: acc thr arr is too short");
-}
-
-float vlf_CompactWaveFeature::activity(const vlf_Patch& patchA) const { return sumStages(atomAdder(patchA)); }
-
-int32 vlf_CompactWaveFeature::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
-  return runStages(opinionA, atomAdder(patchA), accThrArrE.data());
+void vlf_CompactWaveData::fields(ebs_Fields& fieldsA) {
+  gridFields(fieldsA);
+  waveFields(fieldsA);
 }

@@ -7,76 +7,71 @@
 
 namespace {
 
-constexpr char kNotAvailable[] = "%s:\nfunction is not available in %s";
-constexpr char kCannotChange[] = "%s:\nFunction is not available in %s";
+constexpr char kCannotChange[] = "Function is not available";
 
 }  // namespace
 
-int32 vlf_Feature::patchWidth() const {
-  throw ert_Error(kCannotChange, "virtual int32 vlf_Feature::patchWidth() const", classId().name());
+void vlf_AnyFeature::refuse(const char* signatureA, const std::string& textA) const {
+  const std::string prefix(classId().name(), 4);
+  throw ert_Error("%s:\n%s", ebs_String(signatureA).replace("vlf_", prefix.c_str()).c_str(), textA.c_str());
 }
 
-int32 vlf_Feature::patchHeight() const {
-  throw ert_Error(kCannotChange, "virtual int32 vlf_Feature::patchHeight() const", classId().name());
+void vlf_AnyFeature::refuseMissing(const char* signatureA, const char* textA) const {
+  refuse(signatureA, std::string(textA) + " in " + classId().name());
 }
 
-const vlf_Specs& vlf_Feature::specs() const {
-  throw ert_Error(kNotAvailable, "const vlf_Specs& vlf_Feature::specs() const", classId().name());
+int32 vlf_AnyFeature::patchWidth() const {
+  refuseMissing("virtual int32 vlf_Feature::patchWidth() const", kCannotChange);
 }
 
-void vlf_Feature::specs(const vlf_Specs&) {
-  throw ert_Error("%s:\ncannot set specs in %s", "void vlf_Feature::specs( const vlf_Specs& specsA ) const",
-                  classId().name());
+int32 vlf_AnyFeature::patchHeight() const {
+  refuseMissing("virtual int32 vlf_Feature::patchHeight() const", kCannotChange);
 }
 
-int32 vlf_Feature::scanStep() const { return ebs_toInt32(std::floor(2.0 * specs().transDevE)); }
+const vlf_Specs& vlf_AnyFeature::specs() const { refuseMissing("const vlf_Specs& vlf_Feature::specs() const"); }
 
-int32 vlf_Feature::atoms() const {
-  throw ert_Error(kNotAvailable, "int32 vlf_Feature::atoms() const", classId().name());
+void vlf_AnyFeature::specs(const vlf_Specs&) {
+  refuseMissing("void vlf_Feature::specs( const vlf_Specs& specsA ) const", "cannot set specs");
 }
 
-int32 vlf_Feature::stages() const {
-  throw ert_Error(kNotAvailable, "int32 vlf_Feature::stages() const", classId().name());
+int32 vlf_AnyFeature::scanStep() const { return ebs_toInt32(std::floor(2.0 * specs().transDevE)); }
+
+int32 vlf_AnyFeature::atoms() const { refuseMissing("int32 vlf_Feature::atoms() const"); }
+
+int32 vlf_AnyFeature::stages() const { refuseMissing("int32 vlf_Feature::stages() const"); }
+
+float vlf_AnyFeature::fpr(int32) const { refuseMissing("float vlf_Feature::fpr( int32 stagesA ) const"); }
+
+int32 vlf_AnyFeature::activeStages() const { refuseMissing("int32 vlf_Feature::activeStages() const"); }
+
+void vlf_AnyFeature::activeStages(int32) {
+  refuseMissing("void vlf_Feature::activeStages( int32 stagesA )", kCannotChange);
 }
 
-float vlf_Feature::fpr(int32) const {
-  throw ert_Error(kNotAvailable, "float vlf_Feature::fpr( int32 stagesA ) const", classId().name());
+void vlf_AnyFeature::resetActiveStages() { refuseMissing("void vlf_Feature::resetActiveStages()", kCannotChange); }
+
+void vlf_AnyFeature::checkIntegrity() const {
+  refuseMissing("void vlf_Feature::checkIntegrity() const", kCannotChange);
 }
 
-int32 vlf_Feature::activeStages() const {
-  throw ert_Error(kNotAvailable, "int32 vlf_Feature::activeStages() const", classId().name());
-}
-
-void vlf_Feature::activeStages(int32) {
-  throw ert_Error(kCannotChange, "void vlf_Feature::activeStages( int32 stagesA )", classId().name());
-}
-
-void vlf_Feature::resetActiveStages() {
-  throw ert_Error(kCannotChange, "void vlf_Feature::resetActiveStages()", classId().name());
-}
-
-void vlf_Feature::checkIntegrity() const {
-  throw ert_Error(kCannotChange, "void vlf_Feature::checkIntegrity() const", classId().name());
-}
-
-int32 vlf_Feature::accept(const vlf_Patch& patchA) const {
+int32 vlf_AnyFeature::accept(const vlf_Patch& patchA) const {
   vlf_Opinion opinion;
   return evaluate(patchA, opinion);
 }
 
-int32 vlf_Feature::accept(const vlf_Patch& patchA, float) const { return accept(patchA); }
+int32 vlf_AnyFeature::accept(const vlf_Patch& patchA, float) const { return accept(patchA); }
 
-int32 vlf_Feature::evaluate(const vlf_Patch& patchA, float, vlf_Opinion& opinionA) const {
+int32 vlf_AnyFeature::evaluate(const vlf_Patch& patchA, float, vlf_Opinion& opinionA) const {
   return evaluate(patchA, opinionA);
 }
 
-void vlf_checkPatchSize(const vlf_Feature& ownerA, const vlf_Feature& partA) {
+void vlf_checkPatchSize(const vlf_AnyFeature& ownerA, const vlf_AnyFeature& partA) {
   if (partA.patchWidth() == ownerA.patchWidth() && partA.patchHeight() == ownerA.patchHeight()) return;
   throw ert_Error("esm_InStream& %s::read( esm_InStream& inA ):\ninconsistent feature patch size",
                   ownerA.classId().name());
 }
 
-void vlf_clipStages(vlf_Feature& featureA, int32 stagesA) {
+void vlf_clipStages(vlf_AnyFeature& featureA, int32 stagesA) {
   featureA.activeStages(std::max(featureA.activeStages() - stagesA, 1));
 }
 

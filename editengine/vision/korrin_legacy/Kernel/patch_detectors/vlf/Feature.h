@@ -11,12 +11,11 @@
 // it for others.
 //
 // What a feature does not have throws "function is not available in <class>".
-class vlf_Feature : public ebs_Object {
-  ebs_ABSTRACT_CLASS(vlf_Feature);
-
-  vlf_Feature() = default;
-  vlf_Feature(const vlf_Feature&) = default;
-
+//
+// This is what the features of all libraries have in common. Each library derives its own class, so that a model cannot
+// put a feature for colours where one for grey pictures is needed.
+class vlf_AnyFeature : public ebs_Object {
+ public:
   virtual int32 patchWidth() const;
   virtual int32 patchHeight() const;
   virtual const vlf_Specs& specs() const;
@@ -51,11 +50,29 @@ class vlf_Feature : public ebs_Object {
   virtual void mirror(float angleA) = 0;
 
  protected:
+  // Throws the signature of a function here, with the prefix of the feature's own library in place of vlf, and the
+  // text.
+  [[noreturn]] void refuse(const char* signatureA, const std::string& textA) const;
+
+ private:
+  [[noreturn]] void refuseMissing(const char* signatureA, const char* textA = "function is not available") const;
+};
+
+// The features for grey pictures.
+class vlf_Feature : public vlf_AnyFeature {
+  ebs_ABSTRACT_CLASS(vlf_Feature);
+
+  using Specs = vlf_Specs;
+
+  vlf_Feature() = default;
+  vlf_Feature(const vlf_Feature&) = default;
+
+ protected:
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
 
 // Throws when a part of ownerA, which was read with it, is made for windows of another size.
-void vlf_checkPatchSize(const vlf_Feature& ownerA, const vlf_Feature& partA);
+void vlf_checkPatchSize(const vlf_AnyFeature& ownerA, const vlf_AnyFeature& partA);
 
 // Changes a feature by a text of commands, each of which ends with ";". Blanks do not matter. The commands before one
 // that cannot be parsed are carried out.
@@ -65,4 +82,4 @@ void vlf_checkPatchSize(const vlf_Feature& ownerA, const vlf_Feature& partA);
 void vlf_configure(vlf_Feature& featureA, const ebs_String& commandA);
 
 // Makes the feature run fewer stages, at least one: without any it would accept every window.
-void vlf_clipStages(vlf_Feature& featureA, int32 stagesA);
+void vlf_clipStages(vlf_AnyFeature& featureA, int32 stagesA);

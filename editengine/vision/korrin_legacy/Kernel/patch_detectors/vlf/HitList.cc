@@ -59,7 +59,7 @@ void vlf_HitList::setPicture(const ets_Float2DVec& cornerA, float scaleA) {
   scaleE = scaleA;
 }
 
-void vlf_HitList::evaluate(const vlf_Feature& featureA, const vlf_Patch& windowA, int32 channelA) {
+void vlf_HitList::evaluate(const vlf_AnyFeature& featureA, const vlf_Patch& windowA, int32 channelA) {
   vlf_Opinion opinion;
   opinion.reset();
   const bool isHit = featureA.evaluate(windowA, opinion) != vlf_Opinion::REJECTED;

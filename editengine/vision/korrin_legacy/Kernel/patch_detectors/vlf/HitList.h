@@ -29,7 +29,7 @@ class vlf_HitList {
   // From now on windows lie on a picture that was reduced by scaleA and has its corner at cornerA in the image.
   void setPicture(const ets_Float2DVec& cornerA, float scaleA);
   // Asks a feature, the detector's channel of the given number, about a window.
-  void evaluate(const vlf_Feature& featureA, const vlf_Patch& windowA, int32 channelA);
+  void evaluate(const vlf_AnyFeature& featureA, const vlf_Patch& windowA, int32 channelA);
 
   const vde_DetInfoArr& hits() const { return hitsE; }
   // The window of the greatest confidence, rejected or not.

@@ -5,12 +5,16 @@
 void vlf_Opinion::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
+  verdictFields(fieldsA);
+  fieldsA("hit = ", hitE);
+}
+
+void vlf_Opinion::verdictFields(ebs_Fields& fieldsA) {
   fieldsA("activity =   ", activityE);
   fieldsA("stage =      ", stageE);
   fieldsA("stages =     ", stagesE);
   fieldsA("status =     ", statusE);
   fieldsA("confidence = ", confidenceE);
-  fieldsA("hit = ", hitE);
 }
 
 void vlf_Opinion::reset() {

@@ -28,4 +28,8 @@ class vlf_Opinion : public ebs_Object {
   int32 statusE = PASSED;
   float confidenceE = 0;  // by how much the activity exceeded the threshold of each passed stage, in all
   int32 hitE = 1;
+
+ protected:
+  // All but the last.
+  void verdictFields(ebs_Fields& fieldsA);
 };

@@ -39,20 +39,27 @@ void vlf_integralImages(const eim_ByteImage& imageA, eim_IntImage& sumsA, eim_In
   vlf_integralImages(imageA.data(), width, width, height, sumsA.data(), squareSumsA.data());
 }
 
-void vlf_PatchSize::fields(ebs_Fields& fieldsA) {
+void vlf_PatchSize::fields(ebs_Fields& fieldsA) { fields(fieldsA, "width =           ", "height =          "); }
+
+void vlf_PatchSize::fields(ebs_Fields& fieldsA, const char* widthLabelA, const char* heightLabelA) {
   if (fieldsA.reading() && fieldsA.isText() && fieldsA.in().check("(")) {
     fieldsA.value(widthE).text(",").value(heightE).text(")");
     return;
   }
   ebs_Object::fields(fieldsA);
-  fieldsA.version(100, staticClassId());
-  fieldsA("width =           ", widthE);
-  fieldsA("height =          ", heightE);
+  fieldsA.version(100, classId());
+  fieldsA(widthLabelA, widthE);
+  fieldsA(heightLabelA, heightE);
 }
 
 void vlf_Patch::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
+  placeFields(fieldsA);
+  fieldsA("stride =    ", strideE);
+}
+
+void vlf_Patch::placeFields(ebs_Fields& fieldsA) {
   fieldsA("width =     ", widthE);
   fieldsA("height =    ", heightE);
   fieldsA("img width = ", imgWidthE);
@@ -60,7 +67,6 @@ void vlf_Patch::fields(ebs_Fields& fieldsA) {
   fieldsA("int width = ", intWidthE);
   fieldsA("x =         ", xE);
   fieldsA("y =         ", yE);
-  fieldsA("stride =    ", strideE);
   if (fieldsA.reading()) {
     pixelPtrE = nullptr;
     sumPtrE = squareSumPtrE = nullptr;
@@ -81,9 +87,9 @@ void vlf_Patch::setPosition(int32 xA, int32 yA, const eim_ByteImage& imageA, con
                             const eim_IntImage& squareSumsA, int32 firstRowA) {
   xE = xA;
   yE = yA;
-  pixelPtrE = imageA.row(yA) + xA;
-  sumPtrE = sumsA.row(yA - firstRowA) + xA;
-  squareSumPtrE = squareSumsA.row(yA - firstRowA) + xA;
+  pixelPtrE = imageA.size() > 0 ? imageA.row(yA) + xA : nullptr;
+  sumPtrE = sumsA.row(yA - firstRowA) + xA * sumsPerPixelE;
+  squareSumPtrE = squareSumsA.row(yA - firstRowA) + xA * sumsPerPixelE;
 }
 
 bool vlf_Patch::move(int32 dxA, int32 dyA) {
@@ -91,14 +97,15 @@ bool vlf_Patch::move(int32 dxA, int32 dyA) {
   if (x < 0 || x + widthE > imgWidthE || y < 0 || y + heightE > imgHeightE) return false;
   xE = x;
   yE = y;
-  pixelPtrE += dxA + imgWidthE * dyA;
-  sumPtrE += dxA + intWidthE * dyA;
-  squareSumPtrE += dxA + intWidthE * dyA;
+  if (pixelPtrE) pixelPtrE += dxA + imgWidthE * dyA;
+  sumPtrE += dxA * sumsPerPixelE + intWidthE * dyA;
+  squareSumPtrE += dxA * sumsPerPixelE + intWidthE * dyA;
   return true;
 }
 
 float vlf_Patch::variance(float invAreaA, float groundVarianceA) const {
-  const float mean = invAreaA * static_cast<float>(vlf_rectSum(sumPtrE, widthE, heightE, intWidthE));
-  const float squares = static_cast<float>(vlf_rectSum(squareSumPtrE, widthE, heightE, intWidthE));
+  const int32 width = widthE * sumsPerPixelE;
+  const float mean = invAreaA * static_cast<float>(vlf_rectSum(sumPtrE, width, heightE, intWidthE));
+  const float squares = static_cast<float>(vlf_rectSum(squareSumPtrE, width, heightE, intWidthE));
   return groundVarianceA + invAreaA * squares - mean * mean;
 }

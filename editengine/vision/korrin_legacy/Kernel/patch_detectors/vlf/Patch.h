@@ -29,6 +29,9 @@ class vlf_PatchSize : public ebs_Object {
 
   int32 widthE = 0;
   int32 heightE = 0;
+
+ protected:
+  void fields(ebs_Fields& fieldsA, const char* widthLabelA, const char* heightLabelA);
 };
 
 // A window on a picture, at which features look through the picture's integral images. It belongs to whoever owns these
@@ -55,7 +58,8 @@ class vlf_Patch : public ebs_Object {
   bool move(int32 dxA, int32 dyA);
   bool stepRight() { return move(1, 0); }
 
-  // The variance of the window's pixels, given 1 / their number, on top of groundVarianceA.
+  // The variance of the window's pixels, or of the first sum of each, given 1 / their number, on top of
+  // groundVarianceA.
   float variance(float invAreaA, float groundVarianceA = 0) const;
 
   int32 widthE = 0;
@@ -67,8 +71,16 @@ class vlf_Patch : public ebs_Object {
   int32 yE = 0;
   int32 strideE = 1;
 
-  // At the window's upper left corner.
+  // How many elements of the integral images belong to a pixel: those of colours interleave several sums. Not streamed,
+  // as the pointers are not.
+  int32 sumsPerPixelE = 1;
+
+  // At the window's upper left corner. Null where the pixels are no bytes.
   const uint8* pixelPtrE = nullptr;
   const int32* sumPtrE = nullptr;
   const int32* squareSumPtrE = nullptr;
+
+ protected:
+  // All but the stride.
+  void placeFields(ebs_Fields& fieldsA);
 };

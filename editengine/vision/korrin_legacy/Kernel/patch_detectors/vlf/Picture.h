@@ -17,16 +17,21 @@ class vlf_Picture {
   }
   // The last of them.
   const vlf_Patch& window() const { return windowE; }
+  // Of the picture that was prepared.
+  int32 width() const { return windowE.imgWidthE; }
+  int32 height() const { return windowE.imgHeightE; }
 
   eim_ByteImage pixelsE;
+
+ protected:
+  eim_IntImage sumsE;
+  eim_IntImage squareSumsE;
+  vlf_Patch windowE;
 
  private:
   int32 rows() const { return sumsE.height() - 1; }
   // Makes the elements below those of the given row of the band and the ones above it.
   void fill(int32 rowA);
 
-  eim_IntImage sumsE;
-  eim_IntImage squareSumsE;
   int32 firstRowE = 0;
-  vlf_Patch windowE;
 };

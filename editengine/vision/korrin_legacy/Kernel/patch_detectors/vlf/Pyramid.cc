@@ -53,27 +53,24 @@ void fadeLine(const uint8* insideA, uint8* lineA, int32 sizeA, int32 stepA, floa
   }
 }
 
-void fadeBorder(const vlf_Border& borderA, eim_ByteImage& imageA) {
-  const int32 width = imageA.width(), height = imageA.height();
-  const int32 left = borderA.widthE, top = borderA.heightE, innerWidth = width - 2 * left;
-  for (int32 i = 1; i <= top; ++i) {
-    const int32 above = top - i, below = height - top - 1 + i;
-    fadeLine(imageA.row(above + 1) + left, imageA.row(above) + left, innerWidth, 1, borderA.softeningE);
-    fadeLine(imageA.row(below - 1) + left, imageA.row(below) + left, innerWidth, 1, borderA.softeningE);
-  }
-  for (int32 i = 1; i <= left; ++i) {
-    uint8* const column = imageA.data() + left - i;
-    uint8* const rightColumn = imageA.data() + width - left - 1 + i;
-    fadeLine(column + 1, column, height, width, borderA.softeningE);
-    fadeLine(rightColumn - 1, rightColumn, height, width, borderA.softeningE);
-  }
-}
-
 void checkEnlarged(int64 widthA, int64 heightA) {
   if (widthA * heightA > vlf_MAX_PIXELS) throw ert_Error("vlf_Pyramid: the image is too large to be enlarged further");
 }
 
 }  // namespace
+
+void vlf_fadeBorder(uint8* pixelsA, int32 channelsA, int32 widthA, int32 heightA, const ets_IntRect& innerA,
+                    float softeningA) {
+  const auto pixel = [&](int32 x, int32 y) { return pixelsA + (int64(y) * widthA + x) * channelsA; };
+  const auto fade = [&](const uint8* insideA, uint8* lineA, int32 sizeA, int32 stepA) {
+    for (int32 i = 0; i < channelsA; ++i) fadeLine(insideA + i, lineA + i, sizeA, stepA * channelsA, softeningA);
+  };
+  const int32 left = innerA.vecMin.x, top = innerA.vecMin.y, right = innerA.vecMax.x, bottom = innerA.vecMax.y;
+  for (int32 y = top - 1; y >= 0; --y) fade(pixel(left, y + 1), pixel(left, y), innerA.width(), 1);
+  for (int32 y = bottom; y < heightA; ++y) fade(pixel(left, y - 1), pixel(left, y), innerA.width(), 1);
+  for (int32 x = left - 1; x >= 0; --x) fade(pixel(x + 1, 0), pixel(x, 0), heightA, widthA);
+  for (int32 x = right; x < widthA; ++x) fade(pixel(x - 1, 0), pixel(x, 0), heightA, widthA);
+}
 
 void vlf_Pyramid::enlargeFor(float scaleA) {
   while (scaleA < std::ldexp(1.0, levelE) - 0.001) enlarge();
@@ -126,5 +123,8 @@ void vlf_Pyramid::reduce(float scaleA, eim_ByteImage& resultA, const vlf_Border&
   const bool isSoft = borderA.softeningE != 0 && width > 1 && height > 1;
   if (!isSoft && (borderA.widthE > 0 || borderA.heightE > 0)) resultA.fill(128);
   resample(imageE, steps, width, height, borderA, resultA);
-  if (isSoft) fadeBorder(borderA, resultA);
+  if (!isSoft) return;
+  const int32 left = borderA.widthE, top = borderA.heightE;
+  vlf_fadeBorder(resultA.data(), 1, resultA.width(), resultA.height(), {left, top, left + width, top + height},
+                 borderA.softeningE);
 }

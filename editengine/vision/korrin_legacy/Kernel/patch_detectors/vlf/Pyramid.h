@@ -13,6 +13,11 @@ struct vlf_Border {
   float softeningE = 0;  // 0 for grey, up to 1 for the picture's edge going on
 };
 
+// Makes all pixels around the inner ones such a border. Each pixel has so many bytes; the inner ones must be at least
+// 2 x 2.
+void vlf_fadeBorder(uint8* pixelsA, int32 channelsA, int32 widthA, int32 heightA, const ets_IntRect& innerA,
+                    float softeningA);
+
 // Gives a picture at a series of growing reductions. It is halved on the way, so that only a factor between 1 and 2
 // remains for interpolation, in integers that are the same on every processor.
 class vlf_Pyramid {

@@ -26,18 +26,13 @@ void vlf_ScanDetector::checkSearch() const {
   check(searchE->minScale > 0 && std::isfinite(searchE->minScale), "min scale", searchE->minScale);
   check(searchE->scanStep > 0 && searchE->scanStep <= width(), "trans dev", searchE->scanStep * 0.5);
   check(borderE.widthE >= 0 && borderE.widthE <= width(), "border width", borderE.widthE);
-  check(borderE.heightE >= 0, "border height", borderE.heightE);
-  if (borderE.heightE >= 32) throw ert_Error("void %s::createWorkImage() const:\n borderHeightE >= 32", name);
-  if (sectionHeightE != 0 && sectionHeightE < height() + 2 * (searchE->scanStep / 2)) {
-    throw ert_Error("void %s::createSectionIntImages() const:\nsectionHeightE (%i) too low", name, sectionHeightE);
-  }
+  check(borderE.heightE >= 0 && borderE.heightE <= std::max(height(), 32), "border height", borderE.heightE);
 }
 
 int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
-  const eim_ByteImage& image = byteImage(imageA);
   if (!searchE->isReady) init();
-  ets_IntRect region = regionA & image.rect();
-  if (region.isEmpty()) region = image.rect();
+  ets_IntRect region = regionA & imageA.rect();
+  if (region.isEmpty()) region = imageA.rect();
 
   // How far the image can be reduced until the window fills it.
   const float widthLeft =
@@ -47,60 +42,71 @@ int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regi
   float maxScale = std::min(region.width() / widthLeft, region.height() / heightLeft);
   if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
 
-  vlf_Pyramid pyramid(image, region);
-  pyramid.enlargeFor(searchE->minScale);
-  Scan scan;
-  scan.halfStep = searchE->scanStep / 2;
-  float scale = searchE->minScale;
-  do {
-    pyramid.reduce(scale, scan.picture.pixelsE, borderE);
-    scan.hits.setPicture(pictureCorner(region, scale), scale);
-    scanPicture(scan, excludedPositions(region, scale));
-    scale *= scaleStepE;
-  } while (scale < maxScale);
+  vlf_HitList hits;
+  scan(imageA, region, maxScale, hits);
 
-  infoArrA = groupingE.detections(scan.hits.hits(), searchE->minHits);
+  infoArrA = groupingE.detections(hits.hits(), searchE->minHits);
+  infoArrA.size(std::min(infoArrA.size(), searchE->maxObjects));
   for (vde_DetInfo& info : infoArrA) {
-    if (rollRefinementE) info.rollE = refinedRoll(info, image);
+    if (rollRefinementE) info.rollE = refinedRoll(info, byteImage(imageA));
     info.actE = static_cast<float>(std::tanh(0.00005 * info.actE));
     if (panMapE) info.panE = panMapE.object<vlf_AngleMap>().map(info.panE);
     if (tiltMapE) info.tiltE = tiltMapE.object<vlf_AngleMap>().map(info.tiltE);
   }
   if (infoArrA.size() == 0) {
-    infoArrA.append(scan.hits.best());
+    infoArrA.append(hits.best());
     infoArrA[0].actE = -1;
   }
   return infoArrA.size();
 }
 
-ets_Float2DVec vlf_ScanDetector::pictureCorner(const ets_IntRect& regionA, float scaleA) const {
-  return {regionA.vecMin.x - borderE.widthE * scaleA, regionA.vecMin.y - borderE.heightE * scaleA};
+void vlf_ScanDetector::scan(const eim_Image& imageA, const ets_IntRect& regionA, float maxScaleA,
+                            vlf_HitList& hitsA) const {
+  const char* const name = classId().name();
+  if (borderE.heightE >= 32) throw ert_Error("void %s::createWorkImage() const:\n borderHeightE >= 32", name);
+  if (sectionHeightE != 0 && sectionHeightE < height() + 2 * (searchE->scanStep / 2)) {
+    throw ert_Error("void %s::createSectionIntImages() const:\nsectionHeightE (%i) too low", name, sectionHeightE);
+  }
+  vlf_Pyramid pyramid(byteImage(imageA), regionA);
+  pyramid.enlargeFor(searchE->minScale);
+  vlf_Picture picture;
+  float scale = searchE->minScale;
+  do {
+    pyramid.reduce(scale, picture.pixelsE, borderE);
+    picture.prepare(groupingE.patchSizeE, sectionHeightE > 0 ? sectionHeightE : picture.pixelsE.height());
+    const ets_Float2DVec corner(regionA.vecMin.x - borderE.widthE * scale, regionA.vecMin.y - borderE.heightE * scale);
+    scanPicture(picture, regionA, corner, scale, hitsA);
+    scale *= scaleStepE;
+  } while (scale < maxScaleA);
 }
 
-std::vector<ets_IntRect> vlf_ScanDetector::excludedPositions(const ets_IntRect& regionA, float scaleA) const {
+std::vector<ets_IntRect> vlf_ScanDetector::excludedPositions(const ets_IntRect& sectionA, const ets_Float2DVec& cornerA,
+                                                             float scaleA) const {
   std::vector<ets_IntRect> positions;
   for (const ets_IntRect& exclusion : *exclusionsE) {
-    const ets_IntRect part = exclusion & regionA;
+    const ets_IntRect part = exclusion & sectionA;
     if (part.isEmpty()) continue;
     ets_FloatRect rect = part;
-    rect.translate(-pictureCorner(regionA, scaleA));
+    rect.translate(-cornerA);
     rect = {rect.vecMin * (1 / scaleA) - ets_Float2DVec(width(), height()), rect.vecMax * (1 / scaleA)};
     positions.emplace_back().import(rect, ebs_ROUND);
   }
   return positions;
 }
 
-void vlf_ScanDetector::scanPicture(Scan& scanA, const std::vector<ets_IntRect>& excludedA) const {
-  const eim_ByteImage& pixels = scanA.picture.pixelsE;
-  if (pixels.width() <= width() || pixels.height() <= height()) return;
-  scanA.picture.prepare(groupingE.patchSizeE, sectionHeightE > 0 ? sectionHeightE : pixels.height());
-  const int32 half = scanA.halfStep;
-  const int32 lastX = pixels.width() - width() - half, lastY = pixels.height() - height() - half;
+void vlf_ScanDetector::scanPicture(vlf_Picture& pictureA, const ets_IntRect& sectionA, const ets_Float2DVec& cornerA,
+                                   float scaleA, vlf_HitList& hitsA) const {
+  if (pictureA.width() <= width() || pictureA.height() <= height()) return;
+  hitsA.setPicture(cornerA, scaleA);
+  const std::vector<ets_IntRect> excluded = excludedPositions(sectionA, cornerA, scaleA);
+  const int32 half = searchE->scanStep / 2;
+  Scan scan{pictureA, half, hitsA};
+  const int32 lastX = pictureA.width() - width() - half, lastY = pictureA.height() - height() - half;
   for (int32 y = half; y <= lastY; y += searchE->scanStep) {
-    scanA.picture.show(y - half, height() + 2 * half);
+    pictureA.show(y - half, height() + 2 * half);
     for (int32 x = half; x <= lastX; x += searchE->scanStep) {
       const auto contains = [x, y](const ets_IntRect& rect) { return rect.inside(x, y); };
-      if (std::none_of(excludedA.begin(), excludedA.end(), contains)) look(scanA, x, y);
+      if (std::none_of(excluded.begin(), excluded.end(), contains)) look(scan, x, y);
     }
   }
 }
@@ -108,7 +114,7 @@ void vlf_ScanDetector::scanPicture(Scan& scanA, const std::vector<ets_IntRect>& 
 // The trained cascades tolerate some roll. Of a few turned cuttings from the image, the one that their cascade likes
 // best tells the object's own.
 float vlf_ScanDetector::refinedRoll(const vde_DetInfo& infoA, const eim_ByteImage& imageA) const {
-  const vlf_Feature& feature = channel(infoA.gdxE);
+  const vlf_AnyFeature& feature = channel(infoA.gdxE);
   const ets_Float2DVec corner = infoA.ulsE.xy(), center(width() * 0.5f, height() * 0.5f);
   const float scale = infoA.ulsE.z, step = 0.4f * feature.specs().rollDevE;
   float bestRoll = infoA.rollE;

@@ -12,7 +12,7 @@
 // of overlapping hits a detection. Its activity is between 0 and 1; one of -1 tells the best place when there is none.
 //
 // A derived class brings the cascades and the range of the search; it sets searchE in init() and resets it with every
-// change. Its fields include those below.
+// change. Its fields include those below, as far as it has them.
 class vlf_ScanDetector : public vde_Detector {
  public:
   int32 width() const override { return groupingE.patchSizeE.widthE; }
@@ -29,9 +29,10 @@ class vlf_ScanDetector : public vde_Detector {
     float minScale = 0;
     float maxScale = -1;  // below 0: as far as the image allows
     int32 minHits = 1;
+    int32 maxObjects = INT32_MAX;
   };
 
-  // The picture at one scale. Windows on it may be up to half a scan step away from the grid.
+  // A prepared picture at one scale. Windows on it may be up to half a scan step away from the grid.
   struct Scan {
     // Calls the function with each window up to half a scan step away from the position.
     template <class Function>
@@ -41,10 +42,16 @@ class vlf_ScanDetector : public vde_Detector {
       }
     }
 
-    vlf_Picture picture;
-    int32 halfStep = 0;
-    vlf_HitList hits;
+    vlf_Picture& picture;
+    int32 halfStep;
+    vlf_HitList& hits;
   };
+
+  // Collects the hits in a region of the image, at growing scales below maxScaleA. Here: in grey images.
+  virtual void scan(const eim_Image& imageA, const ets_IntRect& regionA, float maxScaleA, vlf_HitList& hitsA) const;
+  // The same on one prepared picture, which shows a section of the image from cornerA on, reduced by scaleA.
+  void scanPicture(vlf_Picture& pictureA, const ets_IntRect& sectionA, const ets_Float2DVec& cornerA, float scaleA,
+                   vlf_HitList& hitsA) const;
 
   // The reference graph, turned, scaled and moved as the detection says.
   bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
@@ -52,11 +59,11 @@ class vlf_ScanDetector : public vde_Detector {
   // Evaluates the cascades at a position of the grid, and around it when only some are tried on the grid itself.
   virtual void look(Scan& scanA, int32 xA, int32 yA) const = 0;
   // The cascade that a hit's gdx names.
-  virtual const vlf_Feature& channel(int32 indexA) const = 0;
+  virtual const vlf_AnyFeature& channel(int32 indexA) const = 0;
 
   // The distance of the two reference nodes in the patch, which tells the scale of a distance in the image. Throws when
   // there is none.
-  float refDistance(const char* signatureA) const;
+  virtual float refDistance(const char* signatureA) const;
   // Throws for settings with which a search would not end or leave its buffers. To be called once searchE is set.
   void checkSearch() const;
 
@@ -77,10 +84,8 @@ class vlf_ScanDetector : public vde_Detector {
   mutable ert_Scratch<Search> searchE;
 
  private:
-  // Where the upper left corner of the reduced region, with its border, lies in the image.
-  ets_Float2DVec pictureCorner(const ets_IntRect& regionA, float scaleA) const;
-  // Where in the reduced region windows would show a part of what is to be left out.
-  std::vector<ets_IntRect> excludedPositions(const ets_IntRect& regionA, float scaleA) const;
-  void scanPicture(Scan& scanA, const std::vector<ets_IntRect>& excludedA) const;
+  // Where on such a picture windows would show a part of what is to be left out.
+  std::vector<ets_IntRect> excludedPositions(const ets_IntRect& sectionA, const ets_Float2DVec& cornerA,
+                                             float scaleA) const;
   float refinedRoll(const vde_DetInfo& infoA, const eim_ByteImage& imageA) const;
 };

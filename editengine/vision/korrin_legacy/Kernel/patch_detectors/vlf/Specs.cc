@@ -11,6 +11,11 @@ float vlf_wrapAngle(float angleA) {
 void vlf_Specs::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(101, staticClassId());
+  poseFields(fieldsA);
+  fieldsA("ref distance = ", refDistanceE, 101);
+}
+
+void vlf_Specs::poseFields(ebs_Fields& fieldsA) {
   fieldsA("tilt =      ", tiltE);
   fieldsA("pan =       ", panE);
   fieldsA("roll =      ", rollE);
@@ -19,7 +24,6 @@ void vlf_Specs::fields(ebs_Fields& fieldsA) {
   fieldsA("roll dev =  ", rollDevE);
   fieldsA("trans dev = ", transDevE);
   fieldsA("scale dev = ", scaleDevE);
-  fieldsA("ref distance = ", refDistanceE, 101);
 }
 
 void vlf_Specs::roll(float angleA) { rollE = vlf_wrapAngle(rollE + angleA); }

@@ -27,4 +27,8 @@ class vlf_Specs : public ebs_Object {
   float transDevE = 0;  // in pixels
   float scaleDevE = -1;
   vde_RefDistance refDistanceE{0, 1, 0};
+
+ protected:
+  // All but the last.
+  void poseFields(ebs_Fields& fieldsA);
 };

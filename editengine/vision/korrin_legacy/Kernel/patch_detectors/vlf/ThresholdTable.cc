@@ -16,11 +16,10 @@ void vlf_ThresholdTable::tableFields(ebs_Fields& fieldsA) {
   fieldsA.text("act shift = ").value(actShiftE);
 }
 
-vlf_GridStats::vlf_GridStats(const vlf_CellGrid& gridA, int32 colsA, const vlf_Patch& patchA, float minVarianceA) {
-  const int32 width = colsA * gridA.wE, height = colsA * gridA.hE, rowLength = patchA.intWidthE;
-  const float count = width * height;
-  const float squares = vlf_rectSum(gridA.corner(patchA, patchA.squareSumPtrE), width, height, rowLength);
-  sumE = vlf_rectSum(gridA.corner(patchA, patchA.sumPtrE), width, height, rowLength);
+vlf_GridStats::vlf_GridStats(const vlf_Cells& cellsA, int32 colsA, float minVarianceA) {
+  const float count = colsA * colsA * cellsA.pixels;
+  const float squares = cellsA.sum(cellsA.squareSumPtr, colsA, colsA);
+  sumE = cellsA.sum(cellsA.sumPtr, colsA, colsA);
   deviationE = count * squares - sumE * sumE;
   if (!(deviationE > count * count * minVarianceA)) deviationE = 0;
 }

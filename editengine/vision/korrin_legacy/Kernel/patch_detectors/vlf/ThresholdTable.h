@@ -19,7 +19,7 @@ struct vlf_ThresholdTable {
 // The pixels below a grid of N x N cells: their sum, and their variance x the square of their number, which is 0 unless
 // the variance exceeds a limit.
 struct vlf_GridStats {
-  vlf_GridStats(const vlf_CellGrid& gridA, int32 colsA, const vlf_Patch& patchA, float minVarianceA);
+  vlf_GridStats(const vlf_Cells& cellsA, int32 colsA, float minVarianceA);
 
   float sumE;
   float deviationE;
