@@ -131,6 +131,11 @@ void ets_Float3DMat::normalizeDet() {
   if (d != 0) *this *= std::exp(std::log(std::fabs(d)) * -0.333333333333333);
 }
 
+void ets_Float3DMat::normalizeScale() {
+  const double scale = row(0).norm();
+  if (scale > 0) *this *= static_cast<float>(1 / scale);
+}
+
 void ets_Float3DMat::normalizeColumns() {
   *this = fromRows(column(0).normalized(), column(1).normalized(), column(2).normalized()).transposed();
 }

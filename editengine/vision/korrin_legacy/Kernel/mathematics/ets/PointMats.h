@@ -65,6 +65,8 @@ class ets_Float3DMat : public ets_VectorMap3D {
   void invert();
   // Scales so that the determinant becomes 1 or -1, unless it is 0.
   void normalizeDet();
+  // Scales so that the first row gets unit length, unless that is 0: takes the scale out of a pose.
+  void normalizeScale();
   // Scales each column to unit length, unless its length is 0.
   void normalizeColumns();
 

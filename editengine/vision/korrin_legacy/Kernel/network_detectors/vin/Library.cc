@@ -5,6 +5,8 @@
 #include "images/eim/Library.h"
 #include "mathematics/ets/Library.h"
 #include "network_detectors/vin/Int8Layers.h"
+#include "network_detectors/vin/NetDetector.h"
+#include "network_detectors/vtp/Library.h"
 #include "patch_detectors/vlf/Library.h"
 
 ebs_Object* vin_create(uint32 classIdA) {
@@ -29,6 +31,7 @@ ebs_Object* vin_create(uint32 classIdA) {
   factory.make<vin_ImageSize>();
   factory.make<vin_Int8Image>();
   factory.make<vin_Int8ImageArr>();
+  factory.make<vin_Int8NetDetector>();
   factory.make<vin_Int8NetStack>();
   factory.make<vin_NetStack>();
   factory.make<vin_Region>();
@@ -41,5 +44,5 @@ ebs_Object* vin_create(uint32 classIdA) {
 
 void vin_initLib() {
   static const ebs_Library library("vin", vin_create,
-                                   {eim_initLib, enn_initLib, ets_initLib, vbs_initLib, vlf_initLib});
+                                   {eim_initLib, enn_initLib, ets_initLib, vbs_initLib, vlf_initLib, vtp_initLib});
 }

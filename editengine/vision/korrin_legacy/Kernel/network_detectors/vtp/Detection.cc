@@ -1,5 +1,14 @@
 #include "network_detectors/vtp/Detection.h"
 
+void vtp_Detection::Observation::transform(const ets_Float2DAlt& altA) {
+  ets_Float2DMat inverse = altA.matE;
+  inverse.invert();
+  const ets_Float2DMat transposed(inverse.xx, inverse.yx, inverse.xy, inverse.yy);
+  const ets_Float2DMat information = transposed * ets_Float2DMat(ixx, ixy, ixy, iyy) * inverse;
+  const ets_Float2DVec position = altA.map({x, y});
+  *this = {position.x, position.y, information.xx, information.xy, information.yy};
+}
+
 void vtp_Detection::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -48,8 +57,9 @@ int32 vtp_Detection::positions() const {
       std::count_if(detArrE.begin(), detArrE.end(), [](const ets_FloatVec& vec) { return vec.size() > 0; }));
 }
 
-void vtp_Detection::add(int32 indexA, float xA, float yA, float ixxA, float ixyA, float iyyA) {
-  detArrE[indexA].append(ets_FloatVec{xA, yA, ixxA, ixyA, iyyA});
+void vtp_Detection::add(int32 indexA, const Observation& observationA) {
+  const auto& [x, y, ixx, ixy, iyy] = observationA;
+  detArrE[indexA].append(ets_FloatVec{x, y, ixx, ixy, iyy});
 }
 
 void vtp_Detection::addCovariance(int32 indexA, float xA, float yA, float cxxA, float cxyA, float cyyA) {
@@ -76,17 +86,12 @@ void vtp_Detection::mapIds(const ebs_ObjectISet& mapA) {
 }
 
 void vtp_Detection::transform(const ets_Float2DAlt& altA) {
-  ets_Float2DMat inverse = altA.matE;
-  inverse.invert();
-  const ets_Float2DMat transposed(inverse.xx, inverse.yx, inverse.xy, inverse.yy);
-  for (ets_FloatVec& vec : detArrE) {
-    for (float* o = vec.begin(); o < vec.end(); o += kSize) {
-      const ets_Float2DVec position = altA.map({o[0], o[1]});
-      const ets_Float2DMat information = transposed * ets_Float2DMat(o[2], o[3], o[3], o[4]) * inverse;
-      const float moved[kSize] = {position.x, position.y, information.xx, information.xy, information.yy};
-      std::copy_n(moved, kSize, o);
-    }
-  }
+  const vtp_Detection old = *this;
+  clear();
+  old.forEach([&](int32 index, Observation observation) {
+    observation.transform(altA);
+    add(index, observation);
+  });
 }
 
 void vtp_Detection::mirror(int32 widthA) {
@@ -126,4 +131,9 @@ float vtp_Detector::process(const eim_Image&, const egp_SpatialGraph&, vtp_Detec
                   "float vtp_Detector::process( const eim_Image& imageA, const egp_SpatialGraph& graphA, "
                   "vtp_Detection& detectionA ) const",
                   classId().name());
+}
+
+const eim_ByteImage& vtp_byteImage(const eim_Image& imageA, const char* signatureA) {
+  if (const auto* const image = dynamic_cast<const eim_ByteImage*>(&imageA)) return *image;
+  throw ert_Error("%s:\nimageA (%s) must be eim_ByteImage", signatureA, imageA.classId().name());
 }

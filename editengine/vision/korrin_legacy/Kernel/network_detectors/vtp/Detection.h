@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/ebs/ObjectSets.h"
-#include "images/eim/Image.h"
+#include "images/eim/ByteImage.h"
 #include "mathematics/egp/SpatialGraph.h"
 #include "mathematics/ets/Matrices.h"
 
@@ -9,6 +9,14 @@
 // each direction. Indices are those of the ids, and not checked.
 class vtp_Detection : public ebs_Object {
   ebs_CLASS(vtp_Detection);
+
+  struct Observation {
+    float weight() const { return (ixx + iyy) * 0.5f; }
+    void transform(const ets_Float2DAlt& altA);
+
+    float x, y;           // in pixels
+    float ixx, ixy, iyy;  // the information matrix, which is the inverse of the covariance
+  };
 
   void fields(ebs_Fields& fieldsA) override;
 
@@ -22,8 +30,10 @@ class vtp_Detection : public ebs_Object {
   int32 detections() const;
   int32 positions() const;
 
-  // An observation with its information matrix, which is the inverse of the covariance.
-  void add(int32 indexA, float xA, float yA, float ixxA, float ixyA, float iyyA);
+  void add(int32 indexA, const Observation& observationA);
+  void add(int32 indexA, float xA, float yA, float ixxA, float ixyA, float iyyA) {
+    add(indexA, {xA, yA, ixxA, ixyA, iyyA});
+  }
   // Adds nothing when the covariance has no inverse.
   void addCovariance(int32 indexA, float xA, float yA, float cxxA, float cxyA, float cyyA);
   // Drops what was seen of a landmark.
@@ -44,12 +54,6 @@ class vtp_Detection : public ebs_Object {
   void addTraceDiagonal(ets_FloatMat& matA) const;
   void weightedPositions(ets_FloatVec& xA, ets_FloatVec& yA) const;
 
-  struct Observation {
-    float weight() const { return (ixx + iyy) * 0.5f; }
-
-    float x, y;           // in pixels
-    float ixx, ixy, iyy;  // the information matrix
-  };
   // Calls functionA( index, observation ) for each, in the order of the ids.
   template <class Function>
   void forEach(Function functionA) const;
@@ -78,6 +82,9 @@ class vtp_Detector : public ebs_Object {
  protected:
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
+
+// The image, for detectors that work on byte images only: throws for others.
+const eim_ByteImage& vtp_byteImage(const eim_Image& imageA, const char* signatureA);
 
 template <class Function>
 void vtp_Detection::forEach(Function functionA) const {

@@ -51,16 +51,25 @@ struct Direction {
 
 // The search for the pose. With the solution above and a pose R, a landmark lies at x = seenX + R[0] * shape and
 // y = seenY + R[1] * shape; it should lie where it was observed. Here d is seen - observed, M is shape, and the sums go
-// over all observations with their weights.
+// over all landmarks with their weights. Of several observations of a landmark only the mean counts: how far they
+// scatter says nothing of the pose, but would pass for a shape that is too small.
 //
 // The unknowns are not the elements of R but, in turns: an image-plane similarity (u0, u1) of the data together with
 // the direction (u2, u3) of a turn of the shape, first about the vertical and then about the horizontal axis. This
 // keeps all equations linear and the result a rotation.
+//
+// Few landmarks, or flat shapes, leave open how the shape is turned. So each step also asks, very softly, not to turn
+// it. At the end of the search that changes nothing: there the shape is turned already.
 class RigidSearch {
  public:
   RigidSearch(const IsotropicSolution& solutionA, const vtp_Detection& detectionA) {
-    detectionA.forEach([&](int32 k, const vtp_Detection::Observation& o) {
-      const float weight = o.weight(), dx = solutionA.seenX[k] - o.x, dy = solutionA.seenY[k] - o.y;
+    std::vector<Mean> means(detectionA.idArrE.size());
+    detectionA.forEach([&](int32 k, const vtp_Detection::Observation& o) { means[k].add(o); });
+    for (int32 k = 0; k < detectionA.idArrE.size(); ++k) {
+      if (means[k].weight == 0) continue;
+      const float weight = static_cast<float>(means[k].weight);
+      const float dx = static_cast<float>(solutionA.seenX[k] - means[k].x / means[k].weight);
+      const float dy = static_cast<float>(solutionA.seenY[k] - means[k].y / means[k].weight);
       const ets_Float3DVec m(solutionA.shapeX[k], solutionA.shapeY[k], solutionA.shapeZ[k]);
       ddE += weight * (dx * dx + dy * dy);
       dxE += m * (weight * dx);
@@ -68,7 +77,7 @@ class RigidSearch {
       mmE += ets_Float3DMat(m.x * m.x, m.x * m.y, m.x * m.z, m.y * m.x, m.y * m.y, m.y * m.z, m.z * m.x, m.z * m.y,
                             m.z * m.z) *
              weight;
-    });
+    }
   }
 
   // Turns and scales the shape so that it fits better; false when there is no solution.
@@ -101,6 +110,20 @@ class RigidSearch {
   }
 
  private:
+  // Of the observations of one landmark; the positions are sums.
+  struct Mean {
+    void add(const vtp_Detection::Observation& observationA) {
+      const double w = observationA.weight();
+      weight += w;
+      x += w * observationA.x;
+      y += w * observationA.y;
+    }
+
+    double weight = 0;
+    double x = 0;
+    double y = 0;
+  };
+
   // Least squares of ( u0 dx + u1 dy + u2 Mx - u3 Mz, u0 dy - u1 dx + My ).
   bool solveForPan() {
     const ets_Float3DVec &a = dxE, &b = dyE;
@@ -127,6 +150,10 @@ class RigidSearch {
     matE[2] = {m02, m12, m22, m23};
     matE[3] = {m03, m13, m23, m33};
     rhsE = rhsA;
+    const float softness = 1e-3f * (mmE[0][0] + mmE[1][1] + mmE[2][2]);
+    matE[2][2] += softness;
+    matE[3][3] += softness;
+    rhsE[2] += softness;
     bool success = true;
     solutionE = matE.solve(rhsE, &success);
     return success;

@@ -84,6 +84,26 @@ TEST_F(TopologyFit, FindsThePoseOfAPictureAndTheLandmarksThatItLacks) {
   }
 }
 
+TEST_F(TopologyFit, IsNotMisledByScatterNorByFewLandmarks) {
+  const ets_Float3DMat pose = vde_poseMat({10, 20, 30}, vde_ROLL_TILT_PAN) * 1.5f;
+  const egp_SpatialGraph graph = picture(pose);
+  vtp_Detection detection;
+  detection.setIds(topologyE.idArrE);
+  for (int32 k = 0; k < graph.nodeCount(); ++k) {
+    const ets_Float3DVec& position = graph.node(k).posE;
+    for (const float scatter : {-3, 3}) detection.add(k, position.x + scatter, position.y - scatter, 50, 0, 50);
+  }
+  EXPECT_LT(difference(fitE.rigidMat(detection), pose), 5e-3);
+
+  // Two landmarks tell a turn in the image plane.
+  const ets_Float3DMat roll = vde_poseMat({0, 0, 30}, vde_ROLL_TILT_PAN) * 1.5f;
+  detection.init({100, 101}, picture(roll), 1);
+  vtp_Detection few;
+  few.setIds(topologyE.idArrE);
+  few.merge(detection);
+  EXPECT_LT(difference(fitE.rigidMat(few), roll), 5e-3);
+}
+
 TEST_F(TopologyFit, RefusesOtherLandmarksAndKeepsItsOutputsWithoutASolution) {
   ets_Float3DMat pose;
   vtp_Detection detection;

@@ -12,6 +12,7 @@
 #include "patch_detectors/vlf/CompactWaveFeature.h"
 #include "patch_detectors/vlf/HitLogger.h"
 #include "patch_detectors/vlf/LocalDetector.h"
+#include "patch_detectors/vlf/LocalTopologyLayerDetector.h"
 #include "patch_detectors/vlf/MclRegSclMap.h"
 #include "patch_detectors/vlf/MultiClassifier.h"
 #include "patch_detectors/vlf/PatchImageTrafo.h"
@@ -40,6 +41,8 @@ ebs_Object* vlf_create(uint32 classIdA) {
   factory.make<vlf_Hit>();
   factory.make<vlf_HitLogger>();
   factory.make<vlf_LocalDetector>();
+  factory.make<vlf_LocalTopologyLayer>();
+  factory.make<vlf_LocalTopologyLayerDetector>();
   factory.make<vlf_MclRegSclMap>();
   factory.make<vlf_MultiClassifier>();
   factory.make<vlf_Opinion>();

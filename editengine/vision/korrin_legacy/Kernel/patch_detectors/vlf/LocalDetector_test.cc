@@ -1,6 +1,9 @@
 #include "tracking/vde/LocalDetector.h"
 
 #include "foundation/ebs/ObjectTest.h"
+#include "mathematics/egp/Alignment.h"
+#include "network_detectors/vtp/Topology.h"
+#include "patch_detectors/vlf/CompactRectFeature.h"
 #include "patch_detectors/vlf/Library.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 
@@ -82,4 +85,79 @@ TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
   EXPECT_GT(process(detector, "astronaut", eyesWith({10, 0}, {20, 10})), 0);
   expectEyes(graphE, 6);
   EXPECT_EQ(process(detector, "grass", eyesWith({}, {})), 0);
+}
+
+// A face of four landmarks, of which two have features.
+struct vlf_LayeredDetectors : vlf_LocalDetectors {
+  void SetUp() override {
+    vlf_LocalDetectors::SetUp();
+    topologyE.idArrE = {0, 1, 2, 3};
+    topologyE.posVecE = {-20, 0, 0, 20, 0, 0, 0, 25, -15, 0, 45, -5};
+    for (int32 pair = 0; pair < 6; ++pair) topologyE.precVecE.append(ets_FloatVec{1, 0, 0, 1, 0, 1});
+  }
+
+  // Two equal layers: the second goes on with what the first has observed.
+  ebs_ObjectPtr detector(const std::string& featureSetA, const std::string& fieldsA = "") const {
+    const std::string layer = R"(vlf_LocalTopologyLayer 1.00 {
+        topology fit = vtp_TopologyFit 1.00 { }
+        ref distance = vde_RefDistance 1.00 id1 = 0 id2 = 1 value = 40
+        scan width = 24 scan height = 24 feature set = ebs_ObjectISet 1.00 { )" +
+                              featureSetA + " }" + fieldsA + " }\n";
+    return ebs_objectFrom("vlf_LocalTopologyLayerDetector 1.00 { topology = " + ebs_streamOf(topologyE, esm_IO_TEXT) +
+                          R"(id assoc = ebs_IntAssoc 0 = "LeftEye" 1 = "RightEye" end_of_list
+                          layer arr = ebs_ObjectArr { )" +
+                          layer + layer + "} }");
+  }
+
+  vtp_Topology topologyE;
+};
+
+TEST_F(vlf_LayeredDetectors, PlaceTheOtherLandmarksAsTheShapeWantsThem) {
+  const std::string file = FACE_TEST_DATA "/cascades/eye.txt";
+  vlf_CompactRectFeature sideways;
+  sideways.readFile(file.c_str());
+  vlf_Specs specs = sideways.specs();
+  specs.panE = 10;
+  sideways.specs(specs);
+  const struct {
+    ebs_ObjectPtr detector;
+    float tolerance;
+  } cases[] = {
+      {detector("0 = \"" + file + "\" 1 = \"" + file + "\""), 3},
+      // Also serves, mirrored, for the other eye, of which it is less sure.
+      {detector("0 = " + ebs_streamOf(sideways, esm_IO_TEXT)), 4},
+  };
+  const egp_SpatialGraph shape = topologyE.meanGraph();
+  const struct {
+    ets_Float2DVec left, right;
+  } offsets[] = {{{7, 0}, {-7, 0}}, {{-7, 0}, {7, 0}}, {{0, 7}, {0, -7}}, {{5, 5}, {-5, -5}}, {{-5, 5}, {5, 5}}};
+  for (const auto& [detector, tolerance] : cases) {
+    for (const auto& [left, right] : offsets) {
+      egp_SpatialGraph predicted = shape;
+      predicted.transform(egp_alt(shape, eyesWith(left, right), ets_RIGID));
+      EXPECT_GT(process(detector->clone(), "astronaut", predicted), 100);
+      expectEyes(graphE, tolerance);
+      egp_SpatialGraph expected = shape, eyes = graphE;
+      eyes.node(2).idE = eyes.node(3).idE = -1;
+      expected.transform(egp_alt(shape, eyes, ets_RIGID));
+      for (int32 i = 2; i < 4; ++i) EXPECT_LT((graphE.node(i).posE - expected.node(i).posE).xy().norm(), 2) << i;
+    }
+  }
+}
+
+TEST_F(vlf_LayeredDetectors, RefuseWhatCannotWork) {
+  const std::string feature = "0 = \"" FACE_TEST_DATA "/cascades/eye.txt\"";
+  const struct {
+    std::string featureSet, fields, message;
+  } cases[] = {
+      {feature, "stage base = 1", "stage base (1) is not between 0 and 1"},
+      {feature, "stage base = 0", "stage base (0) is not between 0 and 1"},
+      {feature, "scan height = 1", "scan region of 24 x 1 pixels is too small"},
+      {"0 = ebs_IntObj 1", "", "unhandled feature (ebs_IntObj)"},
+  };
+  for (const auto& [featureSet, fields, message] : cases) {
+    EXPECT_THAT(ert_messageOf([&] { detector(featureSet, fields); }), testing::HasSubstr(message));
+  }
+  EXPECT_THAT(ert_messageOf([&] { process(detector(""), "grass", topologyE.meanGraph()); }),
+              testing::HasSubstr("no working features available"));
 }

@@ -128,6 +128,5 @@ void vde_LinearPoseEstimator::process(const egp_SpatialGraph& graphA, ets_Float3
         "void vde_LinearPoseEstimator::process( const egp_SpatialGraph& graphA, ets_Float3DMat& outPoseMatA ) const");
   }
   outPoseMatA = egp_rigidAlt(refGraphE.object<egp_SpatialGraph>(), graphA).matE;
-  const double scale = outPoseMatA.row(0).norm();
-  if (scale > 0) outPoseMatA *= static_cast<float>(1 / scale);
+  outPoseMatA.normalizeScale();
 }

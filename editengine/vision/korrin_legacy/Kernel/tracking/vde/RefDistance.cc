@@ -21,3 +21,9 @@ float vde_RefDistance::distance(const egp_SpatialGraph& graphA) const {
   if (index1 < 0 || index2 < 0 || index1 == index2) return -1;
   return static_cast<float>((graphA.node(index1).posE - graphA.node(index2).posE).norm());
 }
+
+float vde_RefDistance::scaleOf(const egp_SpatialGraph& graphA, const char* signatureA) const {
+  const float distance = this->distance(graphA);
+  if (distance > 0 && valueE > 0) return valueE / distance;
+  throw ert_Error("%s:\nthe reference graph has no distance between its nodes %i and %i", signatureA, id1E, id2E);
+}

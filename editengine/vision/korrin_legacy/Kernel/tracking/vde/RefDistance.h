@@ -14,6 +14,8 @@ class vde_RefDistance : public ebs_Object {
 
   // In the graph's three dimensions; -1 when it lacks one of the nodes, or both are the same.
   float distance(const egp_SpatialGraph& graphA) const;
+  // The factor that gives the graph this distance. Throws, with the signature, when there is none.
+  float scaleOf(const egp_SpatialGraph& graphA, const char* signatureA) const;
 
   int32 id1E = 0;
   int32 id2E = 1;

@@ -46,15 +46,11 @@ void vtr_GaborFlow::init(const eim_Image& imageA, const egp_SpatialGraph& inGrap
   constexpr char kSignature[] =
       "void vtr_GaborFlow::init( const eim_Image& imageA, const egp_SpatialGraph& inGraphA ) const";
   const eim_ByteImage& image = luminance(imageA, kSignature);
-  const float distance = refDistanceE.distance(*refGraphE);
-  if (!(distance > 0)) {
-    throw ert_Error("%s:\nthe reference graph has no distance between its nodes %i and %i", kSignature,
-                    refDistanceE.id1E, refDistanceE.id2E);
-  }
   // The reference as it lies in the work image when it takes the pose of the face.
   egp_SpatialGraph target = *refGraphE;
   const ets_Float3DVec pose = vde_poseVec(inGraphA.principalMatE, vde_ROLL_TILT_PAN);
-  target.transform(vde_poseMat(pose, vde_ROLL_TILT_PAN) * (refDistanceE.valueE / distance), target.center());
+  target.transform(vde_poseMat(pose, vde_ROLL_TILT_PAN) * refDistanceE.scaleOf(*refGraphE, kSignature),
+                   target.center());
   const int32 middle = workWidthE / 2;
   target.translate(ets_Float3DVec(middle, yOffsE + middle, 0) - target.center());
 
