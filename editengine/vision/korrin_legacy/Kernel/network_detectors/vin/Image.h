@@ -118,6 +118,13 @@ class vin_Int8ImageArr : public ebs_Object, public ert_TmplArr<vin_Int8Image> {
   bool convertFrom(const ebs_Object& objectA) override;
 };
 
+// Gives an image of either class a size, and zeros everywhere.
+template <class Image>
+void vin_clear(Image& imageA, const vin_ImageSize& sizeA) {
+  imageA.size(sizeA.w, sizeA.h);
+  std::fill(imageA.begin(), imageA.end(), 0);
+}
+
 // 2 ^ expA.
 inline double vin_power(int32 expA) { return std::ldexp(1.0, expA); }
 // The nearest code, the even one of two.

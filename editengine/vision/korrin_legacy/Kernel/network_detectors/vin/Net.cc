@@ -42,8 +42,7 @@ void vin_Stack<Net>::runLayers(const vin_Offset& fOffA, const vin_Offset& rOffA,
   vin_Offset offset = fOffA;
   for (int32 i = 0; i < last; ++i) {
     Image& to = i % 2 == 0 ? aA : bA;
-    to.size(layerArrE[i].rArea().w, layerArrE[i].rArea().h);
-    std::fill(to.begin(), to.end(), 0);
+    vin_clear(to, layerArrE[i].rArea());
     runA(layerArrE[i], offset, vin_Offset(), *from, to);
     from = &to;
     offset = {};

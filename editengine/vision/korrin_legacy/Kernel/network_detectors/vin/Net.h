@@ -34,6 +34,8 @@ class vin_Network : public Base {
 class vin_Net : public vin_Network<ets_VectorMap> {
   ebs_ABSTRACT_CLASS(vin_Net);
 
+  using Image = vin_Image;
+
   vin_Net() = default;
   vin_Net(const vin_Net&) = default;
 
@@ -44,6 +46,11 @@ class vin_Net : public vin_Network<ets_VectorMap> {
   virtual void fwdMap(const vin_Offset& fOffA, const vin_Offset& rOffA, const vin_Image& fImgA,
                       vin_Image& rImgA) const = 0;
   void fwdMap(const vin_Image& fImgA, vin_Image& rImgA) const { fwdMap({}, {}, fImgA, rImgA); }
+  // For code that runs networks of both families.
+  void fwdMap(const vin_Offset& fOffA, const vin_Offset& rOffA, const vin_Image& fImgA, vin_Image& rImgA,
+              ebs_ObjectStack&) const {
+    fwdMap(fOffA, rOffA, fImgA, rImgA);
+  }
 
   // Over all weights; 0 for a network without any.
   virtual float minWeight() const { return 0; }
@@ -56,6 +63,8 @@ class vin_Net : public vin_Network<ets_VectorMap> {
 
 class vin_Int8Net : public vin_Network<ebs_Object> {
   ebs_ABSTRACT_CLASS(vin_Int8Net);
+
+  using Image = vin_Int8Image;
 
   vin_Int8Net() = default;
   vin_Int8Net(const vin_Int8Net&) = default;
