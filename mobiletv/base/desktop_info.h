@@ -2,12 +2,13 @@
 
 #include "mobiletv/base/strings.h"
 
-// Where the player lives on the handset.
+// Where the player lives on the handset: in the folder /sdcard, or in the one that the environment variable
+// MOBILETV_FOLDER names.
 struct DesktopInfo {
   DesktopInfo();
 
-  String application_path;  // "/sdcard/foo"; other files are named after it
-  String data_directory;    // what lies before its last "/"
+  String data_directory;    // the folder
+  String application_path;  // "foo" in it; other files are named after it
   StringList arguments[3];  // of the start; empty on the handset
 };
 

@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -29,6 +31,12 @@ int open_path(Stringr path, int flags, int mode_of_new_file) {
 int unlink_path(Stringr path) { return unlink(handset_path(path).c_str()); }
 
 int rename_path(Stringr from, Stringr to) { return rename(handset_path(from).c_str(), handset_path(to).c_str()); }
+
+String environment_variable(const char* name) {
+  String text;
+  if (const char* value = getenv(name)) text.append(value, strlen(value));
+  return text;
+}
 
 String file_get_pathname(Stringr path) {
   const int dot = find_dot(path);

@@ -14,6 +14,9 @@ int rename_path(Stringr from, Stringr to);
 // Makes the directory and, before it, all it lies in. 0, or -1 when the directory could not be made, as when it exists.
 int xmake_dir(Stringr path);
 
+// The value of an environment variable, or an empty text.
+String environment_variable(const char* name);
+
 // "dir/name.ext" is "dir/name" and "ext". A path without an extension is its own path name.
 String file_get_pathname(Stringr path);
 String file_get_ext(Stringr path);

@@ -16,6 +16,12 @@ PacketPtr RawDemuxer::read_packet() {
   return packet;
 }
 
+// Whoever goes to another place in the file finds times there, too: without any, all would be shown at once.
+int RawDemuxer::format_seek(int64_t) {
+  if (next_time_ == NO_TIME) next_time_ = 0;
+  return -1;
+}
+
 // ---- Described by the extension
 
 namespace {

@@ -6,6 +6,7 @@
 class RawDemuxer : public FFAVDemuxer {
  public:
   PacketPtr read_packet() override;
+  int format_seek(int64_t time) override;
 
  protected:
   int chunk_size_ = 2048;

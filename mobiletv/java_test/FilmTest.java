@@ -1,10 +1,14 @@
 import java.io.ByteArrayOutputStream;
+import java.io.InputStream;
 import java.nio.file.Files;
 import java.nio.file.Path;
+import java.util.concurrent.BlockingQueue;
 import java.util.concurrent.FutureTask;
+import java.util.concurrent.LinkedBlockingQueue;
 import java.util.concurrent.TimeUnit;
 import talvane.quillon.EGLActivity;
 import talvane.quillon.Native;
+import talvane.quillon.VozadReceiver;
 
 /** A film with a green picture and a tone plays through the library that ships: it is seen, heard and controlled. */
 class FilmTest {
@@ -25,6 +29,26 @@ class FilmTest {
     int loudest = 0;
     for (int i = 0; i < sound.length; i += 2) loudest = Math.max(loudest, Math.abs(sound[i + 1] << 8 | sound[i] & 255));
     return loudest;
+  }
+
+  /** The player is in the middle of something whenever it calls its tuner, and can't be closed. */
+  private static void refusesWhatATunerAsks() throws Exception {
+    BlockingQueue<Integer> answers = new LinkedBlockingQueue<>();
+    VozadReceiver.broadcast = () -> {
+      answers.add(Native.close_file());
+      return null;
+    };
+    assert Native.scan_dvb(6, 473143, 6) == 0 && answers.take() == -1;
+
+    VozadReceiver.broadcast = () -> new InputStream() {
+      @Override
+      public int read() {
+        answers.add(Native.close_file());
+        return -1;
+      }
+    };
+    EGLActivity.dispatch(() -> Native.tune_dvb(6, 473143, 6, 0, 1));
+    assert answers.take() == -1 && Native.close_file() == 0;
   }
 
   public static void main(String[] arguments) throws Exception {
@@ -61,6 +85,8 @@ class FilmTest {
     waitForPosition(500);
     assert pixel() >> 16 > 100 : "the still picture should replace it";
     assert Native.close_file() == 0 && Native.seek(-1) == Long.MIN_VALUE;
+    refusesWhatATunerAsks();
+    assert Files.size(Path.of(System.getenv("MOBILETV_FOLDER"), "debug_log.txt")) > 0;
     EGLActivity.quit();
     throw new AssertionError("the player is still there");
   }

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr uint32_t kWhole = 0x10000;  // of a film, where its parts are fractions of 16 bits
-
 // When what is heard now was to be heard; NO_TIME before there is sound.
 int64_t heard_time(const FFAVStream& stream) {
   if (stream.audio_pts == NO_TIME || !stream.sound_buffer) return NO_TIME;
@@ -87,21 +85,40 @@ int64_t AVPlayer::position() {
 
 int64_t AVPlayer::seek(int64_t position) {
   if (!demuxer_ || demuxer_->duration < 1) return -1;
-  FFAVDemuxer& demuxer = *demuxer_;
-  const int64_t length = demuxer.duration;
-  const int64_t target = demuxer.start_time + std::clamp<int64_t>(position, 0, length);
-  const int result = demuxer.seek_flush(target);
-  demuxer.last_video_time = target;
-  if (result == 0) return 0;
-
-  // A source that knows no times is moved to about the place.
-  const int64_t part = muldiv_round(target - demuxer.start_time, kWhole, length);
-  if (demuxer.index.count() > 0) {
-    demuxer.index_cursor = part * demuxer.index.count() / kWhole;
-  } else if (demuxer.input) {
-    demuxer.input->seek(muldiv_round(part, demuxer.input->size(), kWhole));
-  }
+  const int64_t length = demuxer_->duration, played = std::clamp<int64_t>(position, 0, length);
+  go_to(demuxer_->start_time + played, muldiv_round(played, PLAY_SCALE, length));
   return 0;
+}
+
+void AVPlayer::seek_play_scale(int scale) {
+  if (!demuxer_ || (demuxer_->duration < 1 && !demuxer_->input)) return;
+  const int part = std::clamp(scale, 0, PLAY_SCALE);
+  const int64_t length = demuxer_->duration;
+  go_to(length > 0 ? demuxer_->start_time + muldiv_round(length, part, PLAY_SCALE) : NO_TIME, part);
+}
+
+// A source that knows no times is moved to about the place.
+void AVPlayer::go_to(int64_t time, int scale) {
+  FFAVDemuxer& demuxer = *demuxer_;
+  const int result = demuxer.seek_flush(time);
+  demuxer.last_video_time = time;
+  if (result == 0 && time != NO_TIME) return;
+  if (demuxer.index.count() > 0) {
+    demuxer.index_cursor = muldiv_round(demuxer.index.count(), scale, PLAY_SCALE);
+  } else if (demuxer.input) {
+    demuxer.input->seek(muldiv_round(scale, demuxer.input->size(), PLAY_SCALE));
+  }
+}
+
+int AVPlayer::get_play_scale() {
+  if (!demuxer_) return 0;
+  const auto scale = [](int64_t played, int64_t length) {
+    return std::clamp<int64_t>(muldiv_round(played, PLAY_SCALE, length), 0, PLAY_SCALE);
+  };
+  const FFAVDemuxer& demuxer = *demuxer_;
+  if (demuxer.duration != NO_TIME) return scale(position(), demuxer.duration);
+  if (demuxer.index.count() > 0) return scale(demuxer.index_cursor, demuxer.index.count());
+  return demuxer.input ? scale(demuxer.input->position(), demuxer.input->size()) : 0;
 }
 
 int AVPlayer::set_volume(int volume) {

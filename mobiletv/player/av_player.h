@@ -33,12 +33,15 @@ class AVPlayer : public Player {
   int tune_dvb(int mode, int frequency, int bandwidth, int sub_channel, int channel_id) override;
   int signal_quality() override { return receiver() ? signal_quality_ : -1; }
   const Vector<EPGEvent>* guide(int channel_id) override;
+  const Vector<EPGEvent>* current_guide() override;
 
   bool paused() override { return paused_; }
   int pause(bool paused) override;
   int64_t position() override;
   int64_t duration() override { return demuxer_ ? demuxer_->duration : NO_TIME; }
   int64_t seek(int64_t position) override;
+  int get_play_scale() override;
+  void seek_play_scale(int scale) override;
   int set_volume(int volume) override;
 
   int start_recording(Stringr path) override;
@@ -49,6 +52,7 @@ class AVPlayer : public Player {
 
  private:
   int open_stream(Stringr address);
+  void go_to(int64_t time, int scale);
   LiveReceiver* receiver() const { return demuxer_ ? demuxer_->receiver : nullptr; }
 
   // ---- The tick

@@ -46,8 +46,9 @@ class Player : public Object {
   virtual const Vector<DVBChannelInfo>& scanned_channels() = 0;
   virtual int tune_dvb(int mode, int frequency, int bandwidth, int sub_channel, int channel_id) = 0;
   virtual int signal_quality() = 0;  // -1 without a live source
-  // The programme guide of a channel, or null.
+  // The programme guide of a channel, or of the one that is watched; null when there is none.
   virtual const Vector<EPGEvent>* guide(int channel_id) = 0;
+  virtual const Vector<EPGEvent>* current_guide() = 0;
 
   // ---- Control
   virtual bool paused() = 0;
@@ -55,6 +56,10 @@ class Player : public Object {
   virtual int64_t position() = 0;      // milliseconds; NO_TIME when nothing is open
   virtual int64_t duration() = 0;
   virtual int64_t seek(int64_t position) = 0;  // 0, or -1 when that can't be done
+  // How much has been played, as a part of PLAY_SCALE: by its time or, where that isn't known, by its bytes.
+  static constexpr int PLAY_SCALE = 0x10000;
+  virtual int get_play_scale() = 0;
+  virtual void seek_play_scale(int scale) = 0;
   // From 0 to 65535. -1 asks for it; the answer is -1 when nothing sounds or the device doesn't tell.
   virtual int set_volume(int volume) = 0;
 

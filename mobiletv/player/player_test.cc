@@ -173,6 +173,28 @@ TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
   EXPECT_EQ(play(14500), Player::PLAYED_OUT);
 }
 
+// A stream without a container doesn't say how long it is: there, bytes count.
+TEST_F(PlayerTest, APartOfTheFilmIsATimeOrAPlaceInTheFile) {
+  for (const std::string name : {"part.mp4", "part.m2v"}) {
+    SCOPED_TRACE(name);
+    const std::string film =
+        make_clip(name,
+                  "-f lavfi -i testsrc2=s=320x240:r=25:d=20 -c:v mpeg2video -g 5 -b:v 1M -minrate 1M -maxrate 1M "
+                  "-bufsize 1M");
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    EXPECT_EQ(player->duration() == NO_TIME, name == "part.m2v");
+    for (const int tenths : {5, 2, 9}) {
+      const int wanted = Player::PLAY_SCALE * tenths / 10;
+      player->seek_play_scale(wanted);
+      EXPECT_NEAR(player->get_play_scale(), wanted, 1);
+      pictures = 0;
+      play(1000);
+      EXPECT_NEAR(pictures, 25, 3);
+      EXPECT_NEAR(player->get_play_scale(), wanted + Player::PLAY_SCALE / 20, Player::PLAY_SCALE / 20);
+    }
+  }
+}
+
 TEST_F(PlayerTest, SurroundSoundAtAHighRateBecomesStereo) {
   const std::string film =
       make_clip("surround.mp4", "-f lavfi -i aevalsrc='0|0|0.5*sin(2764*t)|0|0|0':s=96000:d=3:c=5.1 -c:a aac");

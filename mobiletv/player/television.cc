@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "mobiletv/base/debug_log.h"
+#include "mobiletv/live/mpegts_demuxer.h"
 #include "mobiletv/player/av_player.h"
 
 namespace {
@@ -142,4 +143,10 @@ const Vector<EPGEvent>* AVPlayer::guide(int channel_id) {
     if (channel.channel_id == channel_id) return channel.events;
   }
   return nullptr;
+}
+
+const Vector<EPGEvent>* AVPlayer::current_guide() {
+  const Vector<EPGEvent>* events = nullptr;
+  if (demuxer_) demuxer_->channel_control(MpegtsDemuxer::kEventsOfCurrent, &events);
+  return events;
 }

@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 class MainFrame;
 
@@ -42,9 +43,12 @@ class Gui {
   bool running() { return state_ == RUNNING; }
 
   // Whoever uses the frame, or anything that belongs to it, holds this lock: the loop in each tick, Java's threads in
-  // each call. Java objects that the loop calls may call the player again on the same thread.
+  // each call. What the loop does for Java may call the player again on the same thread.
   std::recursive_mutex interface_lock;
   MainFrame* frame = nullptr;  // null while there is none
+  // Set while the player is in the middle of something. Whoever holds the lock then and calls the player is a tuner or
+  // a loudspeaker of Java's that it has called itself: it can't answer before that returns.
+  bool player_at_work = false;
 
  private:
   friend class JavaCall;
@@ -67,6 +71,18 @@ class Gui {
 };
 
 extern Gui& gui;
+
+// Marks the time for which the thread that holds the interface lock lets the player work.
+class PlayerAtWork {
+ public:
+  PlayerAtWork() : outer_(std::exchange(gui.player_at_work, true)) {}
+  ~PlayerAtWork() { gui.player_at_work = outer_; }
+  PlayerAtWork(const PlayerAtWork&) = delete;
+  PlayerAtWork& operator=(const PlayerAtWork&) = delete;
+
+ private:
+  const bool outer_;
+};
 
 // A call from Java: holds the interface lock, and has the player call Java through the caller's environment.
 class JavaCall {

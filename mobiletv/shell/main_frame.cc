@@ -17,10 +17,7 @@ constexpr int kRedrawTime = 200;  // how often a picture that doesn't change is 
 void MainView::on_draw(DC& dc) { dc.fill_rc(dc.window.bounds(), dc.darkest_color()); }
 
 void MainView::on_mouse(const WindowEvent& event) {
-  if (event.code != EVENT_PRESS) return;
-  Frame& frame = static_cast<Frame&>(root());
-  frame.full_screen = !frame.full_screen;
-  redraw();
+  if (event.code == EVENT_PRESS) static_cast<MainFrame&>(root()).toggle_full_screen();
 }
 
 MainFrame::MainFrame() : configuration_file_(file_get_pathname(desktop.application_path) + ".dat") {
@@ -49,6 +46,13 @@ void MainFrame::open_startup_file(Stringr path) {
   }
 }
 
+void MainFrame::toggle_full_screen() {
+  full_screen = !full_screen;
+  menu_bar.menus[0].flags ^= VIEW_VISIBLE;
+  play_bar.flags ^= VIEW_VISIBLE;
+  redraw();
+}
+
 int step_volume(int volume, int steps) {
   constexpr int kFull = 65535, kSteps = 6;
   const int level = (std::max(volume, 0) * kSteps + kFull / 2) / kFull;
@@ -57,15 +61,14 @@ int step_volume(int volume, int steps) {
 
 int MainFrame::on_key(const WindowEvent& event) {
   if (Frame::on_key(event) != 0) return 1;
-  enum { kEnter = 0x0D, kUp = 0x26, kDown = 0x28, kAlt = 4 << 16 };
   if (event.code != EVENT_KEY_DOWN) return 0;
   switch (event.modifiers << 16 | event.argument) {
-    case kUp:
-    case kDown:
-      if (player) player->set_volume(step_volume(player->set_volume(-1), event.argument == kUp ? 1 : -1));
+    case KEY_UP:
+    case KEY_DOWN:
+      if (player) player->set_volume(step_volume(player->set_volume(-1), event.argument == KEY_UP ? 1 : -1));
       break;
-    case kAlt | kEnter:
-      full_screen = !full_screen;
+    case MODIFIER_ALT << 16 | KEY_ENTER:
+      toggle_full_screen();
       break;
     default:
       return 0;
@@ -76,14 +79,21 @@ int MainFrame::on_key(const WindowEvent& event) {
 
 int MainFrame::idle_process(int64_t now) {
   const std::lock_guard lock(gui.interface_lock);
-  video_suppressed = modal_depth > 1;
+  video_suppressed = modal_depth > 1 || menu_bar.menus[1].flags & VIEW_VISIBLE;
   if (created && now / 1000 != last_second_) {
     last_second_ = now / 1000;
     redraw();
   }
-  int busy = Frame::idle_process(now);
-  // What plays takes nearly all memory. When it leaves too little to be shown, it has to go.
-  if (player && !pool_guarded([&] { busy |= player_update(now); })) player->close_source();
+  int busy = 0;
+  const bool has_memory = pool_guarded([&] {
+    busy = Frame::idle_process(now);
+    const PlayerAtWork at_work;
+    if (player) busy |= player_update(now);
+  });
+  if (!has_memory && player) {  // what plays takes nearly all of it, and has to go
+    const PlayerAtWork at_work;
+    player->close_source();
+  }
   gui.run_pending_job();
   return busy && !gui.caller_waits();
 }
@@ -104,6 +114,7 @@ bool MainFrame::player_update(int64_t now) {
 }
 
 int NativeJobClose::run(MainFrame& frame) {
+  const PlayerAtWork at_work;
   if (frame.player) frame.player->close_source();
   frame.video_out->free_overlay(frame.video_out->video_overlay);
   return frame.video_out->clear_screen();

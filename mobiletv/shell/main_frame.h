@@ -2,7 +2,10 @@
 
 #include "mobiletv/player/player.h"
 #include "mobiletv/shell/configuration.h"
+#include "mobiletv/shell/dialogs.h"
+#include "mobiletv/shell/player_views.h"
 #include "mobiletv/widgets/frame.h"
+#include "mobiletv/widgets/menu.h"
 
 // The player's screen: the video over a dark ground. A tap switches between the whole screen and less.
 class MainView : public View {
@@ -25,7 +28,22 @@ class MainFrame : public Frame {
   // The arrow keys change the volume, Alt and Enter the use of the screen.
   int on_key(const WindowEvent& event) override;
 
+  // Shows or hides what lies around the video, too.
+  void toggle_full_screen();
+
   ObjectPtr<Player> player;  // null when there is none
+
+  // For applications that draw no controls of their own around the video. None of them is in the view tree.
+  MenuBar menu_bar;
+  TipTextView tip;
+  PlayBar play_bar{player};
+  EPGView guide_view{player};
+  BmlView data_view;
+  AboutDlg about_dialog;
+  FileDialog file_dialog;
+  DVBTuneDlg tune_dialog;
+  DVBScanDlg scan_dialog{configuration_.channels};
+  AnalogScanDlg analog_scan_dialog{configuration_.channels};
 
  private:
   bool player_update(int64_t now);

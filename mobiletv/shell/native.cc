@@ -1,5 +1,6 @@
 // The natives of the application's class talvane.quillon.Native: how it controls the player, from any of its threads.
-// They throw nothing. A method fails with -1 when there is no player, when it gets null, or when the memory runs out.
+// They throw nothing. A method fails with -1 when there is no player, when it gets null, when the memory runs out, or
+// when it is called by what the player itself has called.
 
 #include <jni.h>
 #include <unistd.h>
@@ -26,7 +27,8 @@ template <typename Work>
 auto with_player(JNIEnv* env, Work work) {
   decltype(work(*gui.frame->player)) result = -1;
   const JavaCall call(env);
-  if (!gui.frame || !gui.frame->player) return result;
+  if (!gui.frame || !gui.frame->player || gui.player_at_work) return result;
+  const PlayerAtWork at_work;
   Player& player = *gui.frame->player;
   if (!pool_guarded([&] { result = work(player); })) player.close_source();
   return result;
@@ -124,7 +126,11 @@ NATIVE(jint, open_1file)(JNIEnv* env, jobject, jstring path) {
   return with_player(env, path, [](Player& player, Stringr name) { return player.open_file(name); });
 }
 
-NATIVE(jint, close_1file)(JNIEnv*, jobject) {
+NATIVE(jint, close_1file)(JNIEnv* env, jobject) {
+  {
+    const JavaCall call(env);
+    if (gui.player_at_work) return -1;  // the loop would wait for this thread, which would wait for the loop
+  }
   NativeJobClose job;
   return gui.run_job(job);
 }

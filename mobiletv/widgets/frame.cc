@@ -77,7 +77,7 @@ void Frame::on_event(const WindowEvent& original) {
       modal_depth = 0;
       return;
   }
-  if (event.code >= EVENT_KEY_DOWN && event.code <= EVENT_KEY_16) on_key(event);
+  if (event.code >= EVENT_KEY_DOWN && event.code <= EVENT_CHARACTER) on_key(event);
 }
 
 // Two presses in quick succession are a press and a double click.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/widgets/look.h"
+
 namespace {
 
 constexpr int kSizerWidth = 3, kSmallestSize = 20, kFocusWidth = 4;
@@ -11,14 +13,6 @@ constexpr uint32_t kSizerColor = 0xC0C0C0, kFocusColor = 0x0000C0;
 int edge_width(uint32_t flags) {
   if (flags & (VIEW_SUNKEN_EDGE | VIEW_RAISED_EDGE)) return 2;
   return flags & VIEW_THIN_EDGE ? 1 : 0;
-}
-
-// Colours what lies within `outer` but not within `inner`: first the left and upper parts, then the others.
-void fill_band(DC& dc, const Rect_zorv& outer, const Rect_zorv& inner, uint32_t top_left, uint32_t bottom_right) {
-  dc.fill_rc({outer.left, outer.top, outer.right, inner.top}, top_left);
-  dc.fill_rc({outer.left, inner.top, inner.left, inner.bottom}, top_left);
-  dc.fill_rc({outer.left, inner.bottom, outer.right, outer.bottom}, bottom_right);
-  dc.fill_rc({inner.right, inner.top, outer.right, inner.bottom}, bottom_right);
 }
 
 }  // namespace
@@ -184,13 +178,13 @@ void View::draw_border(DC& dc) const {
   if (flags & VIEW_SIZER) dc.fill_rc(sizer, kSizerColor);
   const Rect_zorv edge = rect.widened(edge_width(flags));
   if (flags & VIEW_FOCUS_FRAME) {
-    fill_band(dc, rect.widened(kFocusWidth), rect, kFocusColor, kFocusColor);
+    draw_band(dc, rect.widened(kFocusWidth), rect, kFocusColor, kFocusColor);
   } else if (flags & VIEW_SUNKEN_EDGE) {
     dc.sink_edge(edge);
   } else if (flags & VIEW_RAISED_EDGE) {
     dc.raise_edge(edge);
   } else if (flags & VIEW_THIN_EDGE) {
-    fill_band(dc, edge, rect, 0x808080, 0xFFFFFF);
+    draw_band(dc, edge, rect, 0x808080, 0xFFFFFF);
   }
 }
 

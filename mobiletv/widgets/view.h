@@ -23,10 +23,28 @@ enum EventCode {
   EVENT_SURFACE_CHANGED = 11,
   EVENT_DISPATCH = 12,    // `object` wants its method dispatch() called
   EVENT_POINTER_13 = 13,  // comes without a place: that of the last event
-  EVENT_KEY_DOWN = 14,    // 15 and 16 are key events, too
-  EVENT_KEY_16 = 16,
+  EVENT_KEY_DOWN = 14,    // 15 is a key event, too
+  EVENT_CHARACTER = 16,
   EVENT_QUIT = 17,
 };
+
+// The keys that mean something to the widgets: the argument of an EVENT_KEY_DOWN. That of an EVENT_CHARACTER is a
+// UTF-16 unit.
+enum KeyCode {
+  KEY_BACKSPACE = 0x08,
+  KEY_ENTER = 0x0D,
+  KEY_ESCAPE = 0x1B,
+  KEY_END = 0x23,
+  KEY_HOME = 0x24,
+  KEY_LEFT = 0x25,
+  KEY_UP = 0x26,
+  KEY_RIGHT = 0x27,
+  KEY_DOWN = 0x28,
+  KEY_DELETE = 0x2E,
+  KEY_F1 = 0x70,
+  KEY_F24 = 0x87,
+};
+enum Modifier : uint32_t { MODIFIER_SHIFT = 1, MODIFIER_CTRL = 2, MODIFIER_ALT = 4 };
 
 enum ViewFlags : uint32_t {
   // Which side of the parent the view takes; without one, its owner places it.
@@ -60,6 +78,8 @@ enum ViewFlags : uint32_t {
   FRAME_CARET_CHANGED = 0x100000,
 };
 
+struct MenuBar;
+
 // A widget. Views form a tree below a frame. Each lies in front of the later ones of the same parent, and is laid out
 // before them. Nobody owns a view through the tree: its owner keeps it as long as its parent. All of this belongs to
 // the player's loop thread.
@@ -74,6 +94,7 @@ class View : public Object {
   Rect_zorv sizer;  // its bar
 
   void add_child(View& child);  // behind the others
+  void add_menu(MenuBar& bar);
   View& root();
   void redraw() { root().flags |= FRAME_REDRAW; }
 
