@@ -1,33 +1,11 @@
 #include "recognition/vpt/SclPreCue.h"
 
-#include <numeric>
-
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "recognition/vpi/CodedPicture.h"
 #include "recognition/vpt/Roll.h"
+#include "tracking/vde/ImageTrafo.h"
 #include "tracking/vde/RefDistance.h"
-
-namespace {
-
-// The means of blocks of factorA x factorA pixels.
-eim_ByteImage reduced(const eim_ByteImage& imageA, const ets_IntRect& sectionA, int32 factorA) {
-  eim_ByteImage image(sectionA.width() / factorA, sectionA.height() / factorA);
-  const float share = float(1.0 / (double(factorA) * factorA));
-  for (int32 y = 0; y < image.height(); ++y) {
-    for (int32 x = 0; x < image.width(); ++x) {
-      int64 sum = 0;
-      for (int32 row = 0; row < factorA; ++row) {
-        const uint8* const pixels = imageA.row(sectionA.vecMin.y + y * factorA + row) + sectionA.vecMin.x + x * factorA;
-        sum = std::accumulate(pixels, pixels + factorA, sum);
-      }
-      image.row(y)[x] = ebs_clampToByte(ebs_toInt32(std::rint(sum * share)));
-    }
-  }
-  return image;
-}
-
-}  // namespace
 
 void vpt_SclPreCue::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
@@ -99,13 +77,9 @@ void vpt_SclPreCueCreator::createPreCue(const eim_Image& imageA, const egp_Spati
     ets_FloatRect rect(center.xy(), size.x * scale, size.y * scale);
     rect.vecMax += ets_Float2DVec(1, 1);
     const ets_IntRect section = ets_IntRect(rect) & luminance->rect();
-    made.graphE.translate(ets_Float2DVec(section.vecMin) * -1);
-    if (sclThrE > scale) {
-      made.imageE.copy(*luminance, section);
-    } else {
-      const int32 factor = ebs_toInt32(scale);
-      made.imageE = reduced(*luminance, section, factor);
-      made.graphE.scale(1.0f / factor, {});
+    const int32 factor = sclThrE > scale ? 1 : ebs_toInt32(scale);
+    if (!section.isEmpty()) {
+      vde_DownscaleImageTrafo(section, factor).process(*luminance, graphA, made.imageE, made.graphE);
     }
   }
   made.updateHash();
