@@ -1,6 +1,6 @@
 #include "mathematics/vop/FrqPatch.h"
 
-#include <cmath>
+#include "mathematics/vop/FFT2D.h"
 
 namespace {
 
@@ -33,4 +33,12 @@ void vfr_normalizePatch(eim_FloatImage& patchA) {
   for (const float pixel : patchA) squareSum += std::pow(pixel - mean, 2);
   const double deviation = std::sqrt(squareSum / patchA.size());
   for (float& pixel : patchA) pixel = deviation > 0 ? static_cast<float>((pixel - mean) / deviation) : 0;
+}
+
+eim_FloatImage vfr_patchSpectrum(const eim_Image& patchA) {
+  eim_FloatImage patch(patchA);
+  vfr_windowPatch(patch);
+  vfr_normalizePatch(patch);
+  egc_FFT2D(patch, patch, false);
+  return patch;
 }

@@ -7,6 +7,7 @@
 #include "images/eim/ByteImage.h"
 #include "images/eim/FloatImage.h"
 #include "mathematics/vop/FFT2D.h"
+#include "mathematics/vop/FrqPatch.h"
 
 namespace {
 
@@ -115,28 +116,16 @@ ets_FloatVec vop_Fd2AbsVecMap::map(const ets_FloatVec& inVecA) const {
   }
   const int32 half = width / 2;
 
-  const auto distance = [half](int32 xA, int32 yA) {
-    const int32 x = half - xA, y = half - yA;
-    return std::sqrt(x * x + y * y);
-  };
-  const float mean = inVecA.mean();
   eim_FloatImage image(width, width);
-  for (int32 y = 0; y < width; ++y) {
-    for (int32 x = 0; x < width; ++x) {
-      const double weight = 1 / (1 + std::exp((distance(x, y) - (half - width / 8)) * 8 / half));
-      image.row(y)[x] = weight * inVecA[y * width + x] + mean * (1 - weight);
-    }
-  }
+  std::copy(inVecA.begin(), inVecA.end(), image.begin());
+  vfr_windowPatch(image);
   egc_FFT2D(image, image, false);
 
   const float min = fMinE / std::numbers::pi * half, max = fMaxE / std::numbers::pi * half;
   ets_FloatVec outVec;
-  for (int32 y = 0; y < half; ++y) {
-    for (int32 x = 0; x < width; ++x) {
-      const float frequency = distance(x, y);
-      if (min <= frequency && frequency < max) outVec.append(image.row(y)[x] * frequency);
-    }
-  }
+  vfr_forSpectrum(image, [&](float frequencyA, float amplitudeA) {
+    if (min <= frequencyA && frequencyA < max) outVec.append(amplitudeA * frequencyA);
+  });
   return outVec.normalized();
 }
 

@@ -1,5 +1,7 @@
 #include "recognition/vfr/Face.h"
 
+#include "images/eim/HistEqualization.h"
+
 void vfr_setEyeDistance(egp_SpatialGraph& refGraphA, float eyeDistanceA) {
   const float distance = vfr_eyeDistance(refGraphA);
   if (!(distance > 0)) {
@@ -13,6 +15,32 @@ void vfr_placeReference(egp_SpatialGraph& refGraphA, float eyeDistanceA, int32 i
   vfr_setEyeDistance(refGraphA, eyeDistanceA);
   const float middle = imageWidthA / 2;
   refGraphA.translate(ets_Float3DVec(middle, middle, 0) - refGraphA.center());
+}
+
+vfr_AlignedFace::vfr_AlignedFace(const eim_ByteImage& faceImageA, const egp_SpatialGraph& faceGraphA,
+                                 const egp_SpatialGraph& refGraphA, int32 widthA)
+    : graphE(refGraphA) {
+  const ets_Float2DAlt alt = vfr_faceAlt(faceGraphA, refGraphA);
+  imageE.warp(faceImageA, alt, widthA, widthA);
+  egp_SpatialGraph landmarks = faceGraphA;
+  landmarks.mapXY(alt);
+  graphE.mapXY(vfr_faceMap(refGraphA, landmarks));
+}
+
+void vfr_AlignedFace::equalize() { eim_HistEqualization().equalize(imageE, ets_IntRect(graphE.boundingBox()), imageE); }
+
+eim_ByteImage vfr_patchAt(const eim_ByteImage& imageA, const ets_Float2DVec& positionA, int32 widthA) {
+  if (imageA.size() == 0 || widthA < 1) throw ert_Error("vfr_patchAt: there is no patch of width %i", widthA);
+  const ets_Int2DVec center = ets_Int2DVec().import(positionA, ebs_ROUND);
+  eim_ByteImage patch(widthA, widthA);
+  for (int32 y = 0; y < widthA; ++y) {
+    const uint8* const row =
+        imageA.row(int32(std::clamp<int64>(int64(center.y) - widthA / 2 + y, 0, imageA.height() - 1)));
+    for (int32 x = 0; x < widthA; ++x) {
+      patch.row(y)[x] = row[std::clamp<int64>(int64(center.x) - widthA / 2 + x, 0, imageA.width() - 1)];
+    }
+  }
+  return patch;
 }
 
 uint32 vfr_imageStamp(const eim_ByteImage& imageA, int32 sampleCountA) {

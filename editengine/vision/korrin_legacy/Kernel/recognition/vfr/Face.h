@@ -23,6 +23,21 @@ inline ege_RBFMap2D vfr_faceMap(const egp_SpatialGraph& refGraphA, const egp_Spa
   return egp_createRBFMap(refGraphA, graphA, ets_RIGID_MIRROR, ege_RBF_LINEAR);
 }
 
+// A face in a picture of its own, which is a square, with the reference landmarks on those of the face. Where the
+// reference lies tells how large the face becomes.
+struct vfr_AlignedFace {
+  vfr_AlignedFace(const eim_ByteImage& faceImageA, const egp_SpatialGraph& faceGraphA,
+                  const egp_SpatialGraph& refGraphA, int32 widthA);
+  // Spreads the grays by how often they occur in the box of the landmarks.
+  void equalize();
+
+  eim_ByteImage imageE;
+  egp_SpatialGraph graphE;
+};
+
+// The pixels around a landmark, from its nearest pixel; outside the image its nearest pixels repeat.
+eim_ByteImage vfr_patchAt(const eim_ByteImage& imageA, const ets_Float2DVec& positionA, int32 widthA);
+
 // A number that tells pictures apart, from about so many of their pixels; never 0.
 uint32 vfr_imageStamp(const eim_ByteImage& imageA, int32 sampleCountA);
 

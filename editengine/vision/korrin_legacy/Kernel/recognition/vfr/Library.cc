@@ -13,6 +13,10 @@
 #include "recognition/vfr/VbfLandmarker.h"
 #include "recognition/vfr/VdeFaceFinder.h"
 #include "recognition/vfr/VdeLandmarker.h"
+#include "recognition/vfr/Converters.h"
+#include "recognition/vfr/ToolkitGraphCreator.h"
+#include "recognition/vfr/VbfFaceFinder.h"
+#include "recognition/vfr/VectorCreators.h"
 #include "recognition/vfs/Library.h"
 #include "tracking/epi/Library.h"
 #include "tracking/vde/Library.h"
@@ -26,6 +30,13 @@ ebs_Object* vfr_create(uint32 classIdA) {
   factory.make<vfr_SowGrowStampClusterer>();
   factory.make<vfr_StdClusterRelator>();
   factory.make<vfr_MultiPoseFaceDetector>();
+  factory.make<vfr_AdvancedConverter>();
+  factory.make<vfr_Converter>();
+  factory.make<vfr_DirectFeatureVectorCreator>();
+  factory.make<vfr_FeatureVectorCreatorArr>();
+  factory.make<vfr_GaborFeatureVectorCreator>();
+  factory.make<vfr_GradPhaseFeatureVectorCreator>();
+  factory.make<vfr_HighResFeatureVectorCreator>();
   factory.make<vfr_ToolkitGraphCreator>();
   factory.make<vfr_VbfFaceFinder>();
   factory.make<vfr_VbfLandmarker>();

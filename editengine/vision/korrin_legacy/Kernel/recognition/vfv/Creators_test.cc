@@ -1,7 +1,6 @@
 #include "foundation/ebs/ObjectTest.h"
-#include "images/eim/FilterWarp.h"
 #include "images/eim/FloatImage.h"
-#include "patch_detectors/vlf/test_model/Photos.h"
+#include "recognition/vfr/TestFace.h"
 #include "recognition/vfv/Gabor.h"
 #include "recognition/vfv/ImageTrafoCreators.h"
 #include "recognition/vfv/Library.h"
@@ -32,18 +31,6 @@ TEST(Gabor, AnswersToWaves) {
   }
 }
 
-// A flat head, whose landmarks are the eyes, the tip of the nose and the corners of the mouth.
-egp_SpatialGraph landmarks(std::initializer_list<ets_Float3DVec> positionsA) {
-  egp_SpatialGraph graph;
-  for (const ets_Float3DVec& position : positionsA) {
-    egp_SpatialNode& node = graph.addNode();
-    node.idE = graph.nodeCount() - 1;
-    node.posE = position;
-  }
-  return graph;
-}
-egp_SpatialGraph head() { return landmarks({{-21, -14, 0}, {21, -14, 0}, {0, 8, 0}, {-16, 26, 0}, {16, 26, 0}}); }
-
 vfv_CueInfoList places() {
   vfv_CueInfoList list;
   for (const ets_Float2DVec& position : {ets_Float2DVec(-21, -14), ets_Float2DVec(-10, 5), ets_Float2DVec(0, 26)}) {
@@ -61,72 +48,31 @@ vfv_CueInfoList places() {
   return list;
 }
 
-// The face of the photograph, and of others where it stands there.
-struct Photo {
-  explicit Photo(const char* nameA) {
-    image = vlf_testPhoto(nameA);
-    graph = landmarks({{203, 101, 0}, {246, 104, 0}, {224, 125, 0}, {207, 141, 0}, {239, 143, 0}});
-  }
-  // Turned by 20 degrees and larger.
-  Photo turned() const {
-    Photo photo = *this;
-    ets_Float2DAlt alt, scaling;
-    alt.rotation(0.35f, {225, 120});
-    scaling.setScaling(1.7f, {225, 120});
-    alt = scaling * alt;
-    eim_filterWarp(photo.image, image, alt, 512, 512, 3, true);
-    photo.graph.mapXY(alt);
-    return photo;
-  }
-
-  eim_ByteImage image;
-  egp_SpatialGraph graph;
-};
-
-// Alike for one face in two pictures, unlike for another picture.
-void expectToKnowTheFace(const vfv_CueModelFvc& creatorA, float sameA = 0.97f) {
-  SCOPED_TRACE(creatorA.classId().name());
-  const Photo photo("astronaut"), turned = photo.turned();
-  ets_FloatVec vec, same;
-  EXPECT_EQ(creatorA.process(photo.image, photo.graph, vec), 1);
-  creatorA.process(turned.image, turned.graph, same);
-  const auto cosine = [](const ets_FloatVec& aA, const ets_FloatVec& bA) {
-    return ebs_dotProduct(aA.normalized().data(), bA.normalized().data(), std::min(aA.size(), bA.size()));
-  };
-  EXPECT_GT(cosine(vec, same), sameA);
-  for (const char* const name : {"coffee", "chelsea"}) {
-    const Photo other(name);
-    ets_FloatVec unlike;
-    creatorA.process(other.image, other.graph, unlike);
-    EXPECT_LT(cosine(vec, unlike), cosine(vec, same) - 0.1) << name;
-  }
-}
-
 TEST(FaceCreators, KnowAFaceHoweverItIsTurned) {
   vfv_initLib();
   vfv_AdvancedFvc jets;
-  jets.refGraphE = head();
+  jets.refGraphE = vfr_testReference();
   jets.borderE = 20;
   jets.cueModelE = places();
-  expectToKnowTheFace(jets);
+  vfr_expectToKnowTheFace(jets);
   ets_FloatVec vec;
-  const Photo photo("astronaut");
+  const vfr_TestFace photo("astronaut");
   jets.process(photo.image, photo.graph, vec);
   EXPECT_EQ(vec.size(), 2 * 3 * 24);
 
   vfv_PatchFvc patches;
-  patches.refGraphE = head();
+  patches.refGraphE = vfr_testReference();
   patches.borderE = 20;
   patches.cueModelE = places();
-  expectToKnowTheFace(patches);
+  vfr_expectToKnowTheFace(patches);
 
   vfv_CompactFvc compact;
-  compact.refGraphE = head();
+  compact.refGraphE = vfr_testReference();
   compact.eyeDistanceE = 42;
   compact.cueModelE = places();
   compact.maxDepthAngleE = 80;
   compact.symmetricE = true;
-  expectToKnowTheFace(compact, 0.95f);
+  vfr_expectToKnowTheFace(compact, 0.95f);
   EXPECT_THAT(ert_messageOf([&] { compact.process(eim_FloatImage(), photo.graph, vec); }),
               HasSubstr("float vfv_CompactFvc::process"));
 }
@@ -134,7 +80,7 @@ TEST(FaceCreators, KnowAFaceHoweverItIsTurned) {
 TEST(ImageTrafoCreators, FindTheirPlacesByLandmarks) {
   vfv_initLib();
   vfv_ImageTrafoMappedGaborFvc jets;
-  jets.placementE.refGraphE = head();
+  jets.placementE.refGraphE = vfr_testReference();
   jets.placementE.refDistanceE.set(0, 1, 42);
   jets.cueModelE = places();
   jets.symmetrizeModelE = true;
@@ -142,7 +88,7 @@ TEST(ImageTrafoCreators, FindTheirPlacesByLandmarks) {
   patches.placementE = jets.placementE;
   patches.cueModelE = places();
   // They don't turn with the face: here it only moves.
-  Photo photo("astronaut"), moved = photo;
+  vfr_TestFace photo("astronaut"), moved = photo;
   moved.image.copy(photo.image, ets_IntRect(30, 20, 400, 300));
   moved.graph.translate(ets_Float2DVec(-30, -20));
   for (const vfv_CueModelFvc* const creator :

@@ -1,0 +1,146 @@
+#include "cues/evc/IdCue.h"
+#include "foundation/ebs/BoxedValues.h"
+#include "foundation/ebs/ObjectTest.h"
+#include "recognition/vfr/Converters.h"
+#include "recognition/vfr/Library.h"
+#include "recognition/vfr/TestFace.h"
+#include "recognition/vfr/VectorCreators.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+egc_GaborParam gaborParam() {
+  egc_GaborParam param;
+  param.init(3, 8, 1.2, 0.7, 6.28, 100);
+  return param;
+}
+
+TEST(VectorCreators, KnowAFaceHoweverItIsTurned) {
+  vfr_initLib();
+  vfr_DirectFeatureVectorCreator pixels;
+  pixels.refGraphE = vfr_testReference();
+  pixels.eyeDistanceE = 42;
+  pixels.imageWidthE = 96;
+  vfr_expectToKnowTheFace(pixels);
+  pixels.normalizeLandmarksE = pixels.separateSymmetricHalvesE = true;
+  vfr_expectToKnowTheFace(pixels);
+
+  vfr_GaborFeatureVectorCreator jets;
+  jets.gaborParamE = gaborParam();
+  jets.refGraphE = vfr_testReference();
+  jets.eyeDistanceE = 42;
+  vfr_expectToKnowTheFace(jets, 0.97f, 0.03f);
+  EXPECT_EQ(jets.jetSize(), 24);
+
+  vfr_GradPhaseFeatureVectorCreator phases;
+  phases.gaborParamE = gaborParam();
+  phases.refGraphE = vfr_testReference();
+  phases.eyeDistanceE = 42;
+  phases.radiusE = 0.25;
+  phases.displacementsE = 4;
+  phases.trianglesE = true;
+  vfr_expectToKnowTheFace(phases, 0.6f, 0.3f);
+
+  vfr_HighResFeatureVectorCreator frequencies;
+  frequencies.refGraphE = vfr_testReference();
+  frequencies.eyeDistanceE = 42;
+  frequencies.patchBitE = -1;
+  for (const bool warp : {true, false}) {
+    frequencies.warpImageE = warp;
+    vfr_expectToKnowTheFace(frequencies, 0.95f);
+    EXPECT_EQ(vfr_testVector(frequencies, vfr_TestFace("astronaut")).size(), 5 * 77);
+  }
+
+  vfr_FeatureVectorCreatorArr both;
+  both.arrE.append(pixels);
+  both.arrE.append(frequencies);
+  vfr_expectToKnowTheFace(both, 0.95f);
+}
+
+// In the mirrored photograph the landmarks of the other side see the same with mirrored jets.
+TEST(VectorCreators, MirrorTheJetsOfOneSide) {
+  vfr_initLib();
+  vfr_GaborFeatureVectorCreator jets;
+  jets.gaborParamE = gaborParam();
+  jets.eyeDistanceE = 42;
+  jets.cmplVecDataTypeE = vfr_ABS_PHS_CONCAT;
+  const vfr_TestFace face("astronaut");
+  vfr_TestFace mirrored = face;
+  mirrored.image.mirrorX();
+  const int32 partners[] = {1, 0, 2, 4, 3};
+  for (int32 i = 0; i < 5; ++i) {
+    const ets_Float3DVec other = face.graph.node(partners[i]).posE;
+    mirrored.graph.node(i).posE = {face.image.width() - 1 - other.x, other.y, 0};
+  }
+  // The jet of one node, of the left eye and of its mirror image.
+  const auto eyeJet = [&](const vfr_TestFace& faceA, int32 nodeA, bool isMirroredA) {
+    egp_SpatialGraph reference = vfr_testReference();
+    reference.node(nodeA).groupsE = 2;
+    jets.refGraphE = reference;
+    jets.filterBitE = 1;
+    jets.mirrorBitE = isMirroredA ? 1 : -1;
+    return vfr_testVector(jets, faceA);
+  };
+  const ets_FloatVec eye = eyeJet(face, 0, false);
+  ASSERT_EQ(eye.size(), 48);
+  const ets_FloatVec abs = eye.subVec(24, 0).normalized();
+  EXPECT_GT(vfr_testCosine(abs, eyeJet(mirrored, 1, true).subVec(24, 0).normalized()), 0.99);
+  EXPECT_LT(vfr_testCosine(abs, eyeJet(mirrored, 1, false).subVec(24, 0).normalized()), 0.98);
+}
+
+epi_CommonDCR carrierOf(const vfr_TestFace& faceA) {
+  epi_CommonDCR carrier;
+  faceA.image >> carrier;
+  carrier.setImageID(4);
+  carrier.set(epi_MAIN_SPATIAL_GRAPH, faceA.graph);
+  return carrier;
+}
+
+TEST(Converters, MakeTemplatesThatKnowTheFace) {
+  vfr_initLib();
+  vfr_Converter jets;
+  jets.refGraphE = vfr_testReference();
+  jets.centerGraphE = true;
+  jets.gaborParamE = gaborParam();
+  ebs_ObjectSet mapper;
+  mapper.put(2, ebs_FloatObj(0.9f));
+  mapper.put(3, ebs_FloatObj(40));
+  mapper.put(4, ebs_IntObj(3));
+
+  vfr_AdvancedConverter pixels;
+  vfr_DirectFeatureVectorCreator creator;
+  creator.refGraphE = vfr_testReference();
+  creator.eyeDistanceE = 42;
+  creator.imageWidthE = 60;
+  pixels.featureVectorCreatorE = creator;
+  pixels.cueFormatIdE = 8;
+
+  const auto expectSimilar = [](const epi_Module& moduleA) {
+    const auto cueOf = [&](const vfr_TestFace& faceA) {
+      const epi_CommonDCR result = moduleA.in(carrierOf(faceA)).out();
+      EXPECT_EQ(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).idE, 4);
+      return ebs_ObjectRef(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).cue());
+    };
+    const vfr_TestFace face("astronaut");
+    const ebs_ObjectRef cue = cueOf(face), same = cueOf(face.turned()), other = cueOf(vfr_TestFace("coffee"));
+    EXPECT_GT(cue.object<evc_Cue>().sim(same.object<evc_Cue>()),
+              cue.object<evc_Cue>().sim(other.object<evc_Cue>()) + 0.03);
+    return cue;
+  };
+  EXPECT_STREQ(expectSimilar(jets)->classId().name(), "egc_APhHomCueArr");
+  jets.createAbsFloatCueE = true;
+  jets.cueMapperRefE = mapper;
+  EXPECT_STREQ(expectSimilar(jets)->classId().name(), "evc_FloatCue");
+  jets.cueFormatIdOverlayE = 0x10;
+  jets.cueBitsE = 8;
+  EXPECT_EQ(expectSimilar(jets).object<evc_CompactCue>().formatId(), 0x13);
+  EXPECT_EQ(*static_cast<const uint32*>(jets.execute("get template id", nullptr)), 0x13);
+  EXPECT_EQ(expectSimilar(pixels).object<evc_CompactCue>().formatId(), 8);
+  pixels.createObjectCueE = true;
+  EXPECT_TRUE(pixels.in(carrierOf(vfr_TestFace("astronaut"))).out().contains(epi_MAIN_VISUAL_CUE));
+  pixels.createConfCueE = true;
+  EXPECT_THAT(ert_messageOf([&] { pixels.in(carrierOf(vfr_TestFace("astronaut"))); }), HasSubstr("no longer"));
+}
+
+}  // namespace
