@@ -29,13 +29,13 @@ ebs_ObjectPtr vfr_TemplateModule::execute(const ebs_String& commandA, const ebs_
   return ebs_ObjectPtr(ert_make<ebs_IntObj>(templateId()));
 }
 
-void vfr_TemplateModule::findLandmarks() const {
+void vfr_CueModule::findLandmarks() const {
   if (!lmRefE) return;
   lmRefE->setParent(this);
   dcr() = lmRefE->in(dcr()).out();
 }
 
-void vfr_TemplateModule::storeCue(const evc_Cue& cueA) const {
+void vfr_CueModule::storeCue(const evc_Cue& cueA) const {
   const auto idCue = ert_make<evc_IdCue>();
   idCue->idE = dcr().imageID();
   idCue->cueRefE = cueA;

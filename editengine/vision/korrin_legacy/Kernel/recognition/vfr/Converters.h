@@ -9,15 +9,24 @@
 
 // Modules that turn the face in a carrier into a template: an evc_IdCue with the carrier's image id, as
 // epi_MAIN_VISUAL_CUE.
+class vfr_CueModule : public epi_Module {
+ public:
+  mutable ebs_RefTo<epi_Module> lmRefE;  // finds the landmarks again
+
+ protected:
+  // Runs the landmarker.
+  void findLandmarks() const;
+  void storeCue(const evc_Cue& cueA) const;
+};
+
+// What the two of this file have in common.
 //
 // Command: "get template id" returns the address of a uint32, or an ebs_IntObj.
-class vfr_TemplateModule : public epi_Module {
+class vfr_TemplateModule : public vfr_CueModule {
  public:
   const void* execute(const ebs_String& commandA, const void* argPtrA) override;
   ebs_ObjectPtr execute(const ebs_String& commandA, const ebs_ObjectList& objectListA) override;
   bool canExecute(const ebs_String& commandA) const override { return commandA == "get template id"; }
-
-  mutable ebs_RefTo<epi_Module> lmRefE;  // finds the landmarks again
 
   // What becomes of a vector, in an ebs_ObjectSet: under 1 the vector maps that it goes through, under 2 and 3 the
   // centre and the factor of the map to similarities, under 4 a part of the template id.
@@ -26,9 +35,6 @@ class vfr_TemplateModule : public epi_Module {
  protected:
   virtual int32 templateId() const = 0;
 
-  // Runs the landmarker.
-  void findLandmarks() const;
-  void storeCue(const evc_Cue& cueA) const;
   // The vector through the mapper, which may also set the similarity map.
   ets_FloatVec mapped(const ets_FloatVec& vecA, evc_FermiMap& simMapA) const;
   // In so many bits for each value; 32 leaves floats.

@@ -14,6 +14,9 @@
 #include "recognition/vfr/VdeFaceFinder.h"
 #include "recognition/vfr/VdeLandmarker.h"
 #include "recognition/vfr/Converters.h"
+#include "recognition/vfr/Fused.h"
+#include "recognition/vfr/Relators.h"
+#include "recognition/vfr/SivCue.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
 #include "recognition/vfr/VbfFaceFinder.h"
 #include "recognition/vfr/VectorCreators.h"
@@ -34,9 +37,17 @@ ebs_Object* vfr_create(uint32 classIdA) {
   factory.make<vfr_Converter>();
   factory.make<vfr_DirectFeatureVectorCreator>();
   factory.make<vfr_FeatureVectorCreatorArr>();
+  factory.make<vfr_FusedConverter>();
+  factory.make<vfr_FusedCue>();
+  factory.make<vfr_FusedRelator>();
   factory.make<vfr_GaborFeatureVectorCreator>();
   factory.make<vfr_GradPhaseFeatureVectorCreator>();
+  factory.make<vfr_GroupCue>();
+  factory.make<vfr_GroupRelator>();
   factory.make<vfr_HighResFeatureVectorCreator>();
+  factory.make<vfr_ScalarMapRelator>();
+  factory.make<vfr_SdkRelator>();
+  factory.make<vfr_SivCue>();
   factory.make<vfr_ToolkitGraphCreator>();
   factory.make<vfr_VbfFaceFinder>();
   factory.make<vfr_VbfLandmarker>();
