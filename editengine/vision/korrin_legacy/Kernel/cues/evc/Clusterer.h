@@ -62,8 +62,8 @@ class evc_Clusterer : public ebs_Object {
   virtual void setMinEfficiency(float efficiencyA);
   virtual float efficiency() const { return -1; }
   virtual int64 lastCacheBytes() const { return -1; }
-  // What runs the work; null for this thread.
-  virtual ebs_Processor* processor() const { return nullptr; }
+  // Whether something else can run the work, and what does; null for this thread.
+  virtual bool acceptsProcessor() const { return false; }
   virtual void setProcessor(ebs_Processor* processorPtrA);
 
   // Group all cues; add cues without a cluster to the clusters that there are; join clusters. Cues are alike from the

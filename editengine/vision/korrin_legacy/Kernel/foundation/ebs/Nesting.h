@@ -18,3 +18,15 @@ class ebs_Nesting {
  private:
   const Kind kindE;
 };
+
+// While there is one, streams on this thread may name no files: for what another process sends.
+class ebs_WithoutFiles {
+ public:
+  ebs_WithoutFiles();
+  ~ebs_WithoutFiles();
+  ebs_WithoutFiles(const ebs_WithoutFiles&) = delete;
+  ebs_WithoutFiles& operator=(const ebs_WithoutFiles&) = delete;
+
+  // Throws an ert_Error when there is one. For whoever takes a file's name from a stream.
+  static void check();
+};

@@ -112,6 +112,8 @@ class ebs_ObjectArrOf {
   Type& append(const Type& objectA) { return static_cast<Type&>(*arrE.append(objectA)); }
   // The object itself, as the last element.
   void share(const ert_TmplPtr<Type>& ptrA) { arrE.append().share(ebs_ObjectPtr(ptrA)); }
+  // The same in the place of an element.
+  void share(int32 indexA, const ert_TmplPtr<Type>& ptrA) { arrE[indexA].share(ebs_ObjectPtr(ptrA)); }
   // Takes clones of all elements. Throws when one is no Type.
   ebs_ObjectArrOf& operator=(const ebs_ObjectCollection& collectionA);
   // For functions that take objects of any class.

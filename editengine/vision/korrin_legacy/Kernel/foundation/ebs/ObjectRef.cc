@@ -145,7 +145,10 @@ void ebs_ObjectFRPtr::share(const ebs_ObjectPtr& ptrA) {
 void ebs_ObjectFRPtr::setFile(const ebs_String& nameA, const ebs_String& directoryA) {
   fileNameE = nameA;
   fileNameE.toUnixPath();
-  if (fileNameE.length() > 0) ptrE.release();
+  if (fileNameE.length() > 0) {
+    ebs_WithoutFiles::check();  // the file would be loaded later, when nothing tells any more who named it
+    ptrE.release();
+  }
   directoryE.clear();
   // Absolute, because the file may be loaded when the process works elsewhere.
   if (isBesideStream(fileNameE) && directoryA.length() > 0) (directoryE = directoryA).normalizePath();

@@ -1,0 +1,62 @@
+#include "recognition/vcr/SimCache.h"
+
+#include <vector>
+
+bool vcr_SkipRule::addFunction(const ebs_String& nameA) {
+  if (nameA == "assignClusters") {
+    bothClusteredE = true;
+  } else if (nameA == "mergeClusters") {
+    unequalIdE = true;
+  } else {
+    return nameA == "createClusters";
+  }
+  return true;
+}
+
+void vcr_SimCache::fields(ebs_Fields& fieldsA) {
+  ebs_Object::fields(fieldsA);
+  fieldsA.version(100, staticClassId());
+  fieldsA.block([&] {
+    fieldsA("max cache bytes =       ", maxCacheBytesE);
+    fieldsA("skip both clustered =   ", skipRuleE.bothClusteredE);
+    fieldsA("skip equal cluster id = ", skipRuleE.equalIdE);
+    fieldsA("skip unequal cluster id = ", skipRuleE.unequalIdE);
+  });
+}
+
+void vcr_SimCache::free() {
+  rowsE.reset();
+  bytesE.reset();
+}
+
+void vcr_SimCache::create(float thrA, const vcr_CueInfoBase& baseA) {
+  free();
+  const int32 size = baseA.size();
+  std::vector<int32> earlier(size);  // how many rows before its own list a record
+  std::vector<vcr_IdxSim> found;
+  for (int32 i = 0; i < size; ++i) {
+    found.clear();
+    for (int32 j = i + 1; j < size; ++j) {
+      if (skipRuleE.skips(baseA[i].idE, baseA[j].idE)) continue;
+      const float sim = vcr_CueInfo::sim(baseA[i], baseA[j], *baseA.relatorPtrE);
+      if (!(sim > thrA)) continue;
+      found.push_back({j, sim});
+      ++earlier[j];
+    }
+    // A row begins with room for the earlier records that list this one.
+    vcr_IdxSimArr& row = rowsE->append();
+    row.size(earlier[i] + int32(found.size()));
+    std::copy(found.begin(), found.end(), row.begin() + earlier[i]);
+    *bytesE += int64(sizeof(vcr_IdxSim)) * row.size();
+    if (maxCacheBytesE != -1 && maxCacheBytesE < *bytesE) break;
+  }
+
+  std::vector<int32> next(cachedRows());
+  for (int32 i = 0; i < cachedRows(); ++i) {
+    const vcr_IdxSimArr& row = (*rowsE)[i];
+    for (int32 k = earlier[i]; k < row.size() && row[k].idxE < cachedRows(); ++k) {
+      const int32 j = row[k].idxE;
+      (*rowsE)[j][next[j]++] = {i, row[k].simE};
+    }
+  }
+}

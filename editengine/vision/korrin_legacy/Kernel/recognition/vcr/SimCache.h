@@ -1,0 +1,41 @@
+#pragma once
+
+#include "foundation/ert/Scratch.h"
+#include "recognition/vcr/CueInfo.h"
+#include "recognition/vcr/IdxSimArr.h"
+
+// The pairs of records that need no comparison, by the clusters to which they belong.
+struct vcr_SkipRule {
+  bool skips(int32 id1A, int32 id2A) const {
+    return (equalIdE && id1A == id2A) || (unequalIdE && id1A != id2A) || (bothClusteredE && id1A != -1 && id2A != -1);
+  }
+  // Also skips what "createClusters", "assignClusters" or "mergeClusters" does not look at; false for another name.
+  bool addFunction(const ebs_String& nameA);
+
+  bool bothClusteredE = false;
+  bool equalIdE = false;
+  bool unequalIdE = false;
+};
+
+// The similarities above a threshold among the records of one run: row by row from the first record on, until they need
+// more memory than they may.
+class vcr_SimCache : public ebs_Object {
+  ebs_CLASS(vcr_SimCache);
+
+  void fields(ebs_Fields& fieldsA) override;
+  void free() override;
+
+  void create(float thrA, const vcr_CueInfoBase& baseA);
+  // The last row may go beyond the limit.
+  int32 cachedRows() const { return rowsE->size(); }
+  int64 cacheBytes() const { return *bytesE; }
+  // All records that are similar to one of a cached row, in ascending order.
+  const vcr_IdxSimArr& row(int32 recordA) const { return (*rowsE)[recordA]; }
+
+  int64 maxCacheBytesE = -1;  // -1 for any number
+  vcr_SkipRule skipRuleE;
+
+ private:
+  ert_Scratch<ert_TmplArr<vcr_IdxSimArr>> rowsE;
+  ert_Scratch<int64> bytesE;
+};
