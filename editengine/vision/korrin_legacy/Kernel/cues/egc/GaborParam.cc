@@ -40,11 +40,6 @@ void egc_GaborParam::fields(ebs_Fields& fieldsA) {
 }
 
 void egc_GaborParam::checkRead(ebs_Fields& fieldsA) const {
-  constexpr int64 kMaxSize = 65536;
-  const int32 levels = regularSetE.levelsE, directions = regularSetE.directionsE;
-  if (regularE && (levels < 0 || directions < 0 || int64(levels) * directions > kMaxSize)) {
-    fieldsA.error("egc_GaborParam: there is no set of %i levels and %i directions", levels, directions);
-  }
   if (!regularE && (sigmaArrE.size() != size() || precisionArrE.size() != size())) {
     fieldsA.error("egc_GaborParam: the arrays differ in size");
   }
@@ -61,6 +56,10 @@ void egc_GaborParam::free() {
 
 void egc_GaborParam::init(int32 levelsA, int32 directionsA, double maximumA, double factorA, double sigmaA,
                           double precisionA) {
+  constexpr int64 kMaxSize = 65536;
+  if (levelsA < 0 || directionsA < 0 || int64(levelsA) * directionsA > kMaxSize) {
+    throw ert_RangeError("egc_GaborParam: there is no set of %i levels and %i directions", levelsA, directionsA);
+  }
   size(levelsA * directionsA);
   regularSetE = {levelsA, directionsA, float(maximumA), float(factorA), float(sigmaA), float(precisionA)};
   // Computed with the numbers that streams hold, so that a set that is read again is the same.

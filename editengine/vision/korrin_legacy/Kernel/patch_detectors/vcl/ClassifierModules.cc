@@ -16,15 +16,6 @@ constexpr char kMultiExecute[] =
 // An entry that this module once wrote.
 constexpr uint32 kOldClassEntry = 0x20E;
 
-// The classifier as one of the class Type.
-template <class Type>
-const Type& attached(const ebs_ObjectRef& classifierA, const char* signatureA, const char* missingA) {
-  if (!classifierA) throw ert_Error("%s:\n%s is missing", signatureA, missingA);
-  if (const auto* const classifier = dynamic_cast<const Type*>(classifierA.ptr())) return *classifier;
-  throw ert_Error("%s:\nincorrect classifier attached (%s); must be %s", signatureA, classifierA->classId().name(),
-                  Type::staticClassId().name());
-}
-
 int32 indexIn(const void* argPtrA) { return argPtrA ? *static_cast<const int32*>(argPtrA) : 0; }
 
 void checkIndex(int32 indexA, int32 sizeA, const char* signatureA) {
@@ -78,12 +69,12 @@ const void* vcl_BinClassifierModule::execute(const ebs_String& commandA, const v
       "const void* vcl_BinClassifierModule::execute( const ebs_String& commandA, const void* argPtrA )";
   if (!canExecute(commandA)) return epi_Module::execute(commandA, argPtrA);
   if (indexIn(argPtrA) != 0) throw ert_Error("%s:\nindex out of range", kSignature);
-  return classifierE ? attached<vcl_BinClassifier>(classifierE, kSignature, "classifier").tag() : "";
+  return classifierE ? vcl_attached<vcl_BinClassifier>(classifierE, kSignature, "classifier").tag() : "";
 }
 
 void vcl_BinClassifierModule::inProcess() const {
   const auto& classifier =
-      attached<vcl_BinClassifier>(classifierE, "void vcl_BinClassifierModule::inProcess() const", "classifier");
+      vcl_attached<vcl_BinClassifier>(classifierE, "void vcl_BinClassifierModule::inProcess() const", "classifier");
   epi_CommonDCR& carrier = dcr();
   eim_ImagePtr image;
   ert_TmplPtr<egp_SpatialGraph> graph;
@@ -122,7 +113,7 @@ const void* vcl_MultiClassifierModule::execute(const ebs_String& commandA, const
   if (!canExecute(commandA)) return epi_Module::execute(commandA, argPtrA);
   const bool asksForTag = commandA == "get class tag";
   if (!classifierE) return asksForTag ? "" : nullptr;
-  const int32 classes = attached<vcl_MultiClassifier>(classifierE, kMultiExecute, "classifier").numberOfClasses();
+  const int32 classes = vcl_attached<vcl_MultiClassifier>(classifierE, kMultiExecute, "classifier").numberOfClasses();
   if (commandA == "get number of classes") {
     *commandResultE = classes;
     return &*commandResultE;
@@ -146,7 +137,7 @@ int32 vcl_MultiClassifierModule::classType(int32 classIdxA) const {
 
 void vcl_MultiClassifierModule::inProcess() const {
   const auto& classifier =
-      attached<vcl_MultiClassifier>(classifierE, "void vcl_MultiClassifierModule::inProcess() const", "detector");
+      vcl_attached<vcl_MultiClassifier>(classifierE, "void vcl_MultiClassifierModule::inProcess() const", "detector");
   epi_CommonDCR& carrier = dcr();
   eim_ImagePtr image;
   ert_TmplPtr<egp_SpatialGraph> graph;

@@ -11,6 +11,15 @@
 void vcl_getImageGraph(epi_CommonDCR& dcrA, eim_ImagePtr& imagePtrA, ert_TmplPtr<egp_SpatialGraph>& graphPtrA,
                        bool colorImagePreferredA);
 
+// The classifier that a module refers to, as one of the class Type. Throws when there is none or one of another class.
+template <class Type>
+const Type& vcl_attached(const ebs_ObjectRef& classifierA, const char* signatureA, const char* missingA) {
+  if (!classifierA) throw ert_Error("%s:\n%s is missing", signatureA, missingA);
+  if (const auto* const classifier = dynamic_cast<const Type*>(classifierA.ptr())) return *classifier;
+  throw ert_Error("%s:\nincorrect classifier attached (%s); must be %s", signatureA, classifierA->classId().name(),
+                  Type::staticClassId().name());
+}
+
 // The set of what is known of a face: an ebs_FloatObj for each name, under epi_ATTRIBUTES. This adds one.
 void vcl_setAttribute(epi_CommonDCR& dcrA, const ebs_String& nameA, float valueA);
 

@@ -15,6 +15,8 @@
 #include "recognition/vfr/VdeLandmarker.h"
 #include "recognition/vfr/Converters.h"
 #include "recognition/vfr/Fused.h"
+#include "recognition/vfr/LiveCheckModule.h"
+#include "recognition/vfr/QualityFilter.h"
 #include "recognition/vfr/Relators.h"
 #include "recognition/vfr/SivCue.h"
 #include "recognition/vfr/ToolkitGraphCreator.h"
@@ -45,6 +47,8 @@ ebs_Object* vfr_create(uint32 classIdA) {
   factory.make<vfr_GroupCue>();
   factory.make<vfr_GroupRelator>();
   factory.make<vfr_HighResFeatureVectorCreator>();
+  factory.make<vfr_LiveCheckModule>();
+  factory.make<vfr_QualityFilter>();
   factory.make<vfr_ScalarMapRelator>();
   factory.make<vfr_SdkRelator>();
   factory.make<vfr_SivCue>();

@@ -25,6 +25,13 @@ inline egp_SpatialGraph vfr_testReference() {
   return vfr_testLandmarks({{-21, -14, 0}, {21, -14, 0}, {0, 8, 0}, {-16, 26, 0}, {16, 26, 0}});
 }
 
+// The same in the middle of a square picture.
+inline egp_SpatialGraph vfr_testReference(int32 widthA) {
+  egp_SpatialGraph graph = vfr_testReference();
+  graph.translate(ets_Float2DVec(widthA / 2, widthA / 2));
+  return graph;
+}
+
 // The face of the astronaut; of other photographs what stands in its place.
 struct vfr_TestFace {
   explicit vfr_TestFace(const char* nameA)
