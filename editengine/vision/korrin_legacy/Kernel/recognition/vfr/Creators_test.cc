@@ -1,4 +1,3 @@
-#include "cues/evc/IdCue.h"
 #include "foundation/ebs/BoxedValues.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "recognition/vfr/Converters.h"
@@ -89,14 +88,6 @@ TEST(VectorCreators, MirrorTheJetsOfOneSide) {
   EXPECT_LT(vfr_testCosine(abs, eyeJet(mirrored, 1, false).subVec(24, 0).normalized()), 0.98);
 }
 
-epi_CommonDCR carrierOf(const vfr_TestFace& faceA) {
-  epi_CommonDCR carrier;
-  faceA.image >> carrier;
-  carrier.setImageID(4);
-  carrier.set(epi_MAIN_SPATIAL_GRAPH, faceA.graph);
-  return carrier;
-}
-
 TEST(Converters, MakeTemplatesThatKnowTheFace) {
   vfr_initLib();
   vfr_Converter jets;
@@ -116,31 +107,19 @@ TEST(Converters, MakeTemplatesThatKnowTheFace) {
   pixels.featureVectorCreatorE = creator;
   pixels.cueFormatIdE = 8;
 
-  const auto expectSimilar = [](const epi_Module& moduleA) {
-    const auto cueOf = [&](const vfr_TestFace& faceA) {
-      const epi_CommonDCR result = moduleA.in(carrierOf(faceA)).out();
-      EXPECT_EQ(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).idE, 4);
-      return ebs_ObjectRef(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).cue());
-    };
-    const vfr_TestFace face("astronaut");
-    const ebs_ObjectRef cue = cueOf(face), same = cueOf(face.turned()), other = cueOf(vfr_TestFace("coffee"));
-    EXPECT_GT(cue.object<evc_Cue>().sim(same.object<evc_Cue>()),
-              cue.object<evc_Cue>().sim(other.object<evc_Cue>()) + 0.03);
-    return cue;
-  };
-  EXPECT_STREQ(expectSimilar(jets)->classId().name(), "egc_APhHomCueArr");
+  EXPECT_STREQ(vfr_expectTemplatesToKnowTheFace(jets)->classId().name(), "egc_APhHomCueArr");
   jets.createAbsFloatCueE = true;
   jets.cueMapperRefE = mapper;
-  EXPECT_STREQ(expectSimilar(jets)->classId().name(), "evc_FloatCue");
+  EXPECT_STREQ(vfr_expectTemplatesToKnowTheFace(jets)->classId().name(), "evc_FloatCue");
   jets.cueFormatIdOverlayE = 0x10;
   jets.cueBitsE = 8;
-  EXPECT_EQ(expectSimilar(jets).object<evc_CompactCue>().formatId(), 0x13);
+  EXPECT_EQ(vfr_expectTemplatesToKnowTheFace(jets).object<evc_CompactCue>().formatId(), 0x13);
   EXPECT_EQ(*static_cast<const uint32*>(jets.execute("get template id", nullptr)), 0x13);
-  EXPECT_EQ(expectSimilar(pixels).object<evc_CompactCue>().formatId(), 8);
+  EXPECT_EQ(vfr_expectTemplatesToKnowTheFace(pixels).object<evc_CompactCue>().formatId(), 8);
   pixels.createObjectCueE = true;
-  EXPECT_TRUE(pixels.in(carrierOf(vfr_TestFace("astronaut"))).out().contains(epi_MAIN_VISUAL_CUE));
+  EXPECT_TRUE(pixels.in(vfr_testCarrier(vfr_TestFace("astronaut"))).out().contains(epi_MAIN_VISUAL_CUE));
   pixels.createConfCueE = true;
-  EXPECT_THAT(ert_messageOf([&] { pixels.in(carrierOf(vfr_TestFace("astronaut"))); }), HasSubstr("no longer"));
+  EXPECT_THAT(ert_messageOf([&] { pixels.in(vfr_testCarrier(vfr_TestFace("astronaut"))); }), HasSubstr("no longer"));
 }
 
 }  // namespace

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "cues/evc/IdCue.h"
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/SpatialGraph.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 #include "recognition/vcv/Creators.h"
+#include "tracking/epi/Module.h"
 
 // For tests: faces in photographs. Their landmarks are the eyes (nodes 0 and 1), the tip of the nose and the corners of
 // the mouth.
@@ -75,4 +77,33 @@ inline void vfr_expectToKnowTheFace(const vcv_FeatureVectorCreator& creatorA, fl
   for (const char* const name : {"coffee", "chelsea"}) {
     EXPECT_LT(vfr_testCosine(vec, vfr_testVector(creatorA, vfr_TestFace(name))), same - lessA) << name;
   }
+}
+
+inline epi_CommonDCR vfr_testCarrier(const vfr_TestFace& faceA) {
+  epi_CommonDCR carrier;
+  faceA.image >> carrier;
+  carrier.setImageID(4);
+  carrier.set(epi_MAIN_SPATIAL_GRAPH, faceA.graph);
+  return carrier;
+}
+
+// The same for the templates of a converter. Returns that of the face.
+inline ebs_ObjectRef vfr_expectTemplatesToKnowTheFace(const epi_Module& converterA, float lessA = 0.03f,
+                                                      const evc_Relator* relatorPtrA = nullptr) {
+  SCOPED_TRACE(converterA.classId().name());
+  const auto cueOf = [&](const vfr_TestFace& faceA) {
+    const epi_CommonDCR result = converterA.in(vfr_testCarrier(faceA)).out();
+    EXPECT_EQ(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).idE, 4);
+    return ebs_ObjectRef(result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE).cue());
+  };
+  const vfr_TestFace face("astronaut");
+  const ebs_ObjectRef cue = cueOf(face);
+  const auto simTo = [&](const vfr_TestFace& faceA) {
+    const ebs_ObjectRef other = cueOf(faceA);
+    return relatorPtrA ? relatorPtrA->sim(cue.object<evc_Cue>(), other.object<evc_Cue>())
+                       : cue.object<evc_Cue>().sim(other.object<evc_Cue>());
+  };
+  const float same = simTo(face.turned());
+  for (const char* const name : {"coffee", "chelsea"}) EXPECT_GT(same, simTo(vfr_TestFace(name)) + lessA) << name;
+  return cue;
 }
