@@ -34,15 +34,26 @@ uint32_t capacity(const MemCell* cell) { return MemManager::size_of(cell) - size
   give_up();
 }
 
-}  // namespace
-
-void* pool_alloc(void* parent, uint64_t size) {
+MemCell* take_cell(void* parent, uint64_t size) {
   constexpr uint32_t kLargest = (1u << MemManager::kLargestClass) - sizeof(MemCell);
   if (size > kLargest) exhausted(size);
   const int size_class = 32 - __builtin_clz(static_cast<uint32_t>(size) + sizeof(MemCell) - 1);
   MemCell* cell = mem_manager.take(size_class, parent ? cell_of(parent) : nullptr);
   if (!cell) exhausted(size);
+  return cell;
+}
+
+}  // namespace
+
+void* pool_alloc(void* parent, uint64_t size) {
+  MemCell* cell = take_cell(parent, size);
   memset(cell + 1, 0, capacity(cell));
+  mem_manager.resize(cell, size);
+  return cell + 1;
+}
+
+void* pool_alloc_unset(void* parent, uint64_t size) {
+  MemCell* cell = take_cell(parent, size);
   mem_manager.resize(cell, size);
   return cell + 1;
 }

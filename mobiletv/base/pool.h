@@ -32,6 +32,8 @@ constexpr uint32_t kCellInUse = 0x20;
 // `size` zeroed bytes, aligned to the block's power of two (at most to a page). Sizes are taken in 64 bits so that a
 // product formed in 64 bits is refused here and never wraps.
 void* pool_alloc(void* parent, uint64_t size);
+// The same for who fills it at once: it holds whatever was there before.
+void* pool_alloc_unset(void* parent, uint64_t size);
 
 // The block with room for `size` bytes and its old contents. A null block is allocated with the parent; otherwise the
 // block keeps its group. Use the returned address only.

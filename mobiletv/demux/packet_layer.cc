@@ -14,7 +14,9 @@ constexpr int kFirstReferenceDelay = 30;                        // ms, before a 
 constexpr int kShortestFrame = 10000, kLongestFrame = 1000000;  // us
 
 // What was measured and chosen for the stream stays.
-void restart_parsing(StreamParseState& state) {
+void restart_parsing(FFAVStream& stream) {
+  stream.frame_search = {};
+  StreamParseState& state = stream.parse_state;
   state.buffer.reset();
   state.frame_count = 0;
   state.base_pts = state.ref_pts = NO_TIME;
@@ -25,15 +27,14 @@ void restart_parsing(StreamParseState& state) {
 void begin_parsing(FFAVStream& stream) {
   StreamParseState& state = stream.parse_state;
   state.initialised = true;
-  restart_parsing(state);
+  restart_parsing(stream);
   const bool is_sound = stream.codec_type == CODEC_TYPE_AUDIO && stream.codec_id != CODEC_AAC;
   if (is_sound || stream.codec_type == CODEC_TYPE_SUBTITLE || stream.need_parsing) stream.cut_frames = true;
   if (stream.cut_frames) state.parse = frame_end_parser(stream.codec_id);
 }
 
 PacketPtr copy_frame(const FFAVPacket& source, const uint8_t* start, const uint8_t* end) {
-  PacketPtr frame = packet_new(end - start);
-  memcpy(frame->data(), start, frame->size);
+  PacketPtr frame = packet_copy(start, end - start);
   frame->stream_index = source.stream_index;
   frame->pts = source.pts;
   frame->errors = source.errors;
@@ -163,7 +164,7 @@ int64_t due_time(const FFAVStream& stream, int audio_lead) {
 void stream_flush(FFAVStream& stream) {
   stream.shown_pictures = 0;
   stream.silenced_bytes = 0;
-  restart_parsing(stream.parse_state);
+  restart_parsing(stream);
   stream.queue.clear();
   stream.set_output({});  // it may lie in the packet
   stream.decoded.reset();
@@ -193,7 +194,7 @@ void parse_pkt(FFAVStream& stream, PacketPtr packet) {
     const uint8_t* frame_start = start;
     const uint8_t* const frame_end = state.parse(stream, start, end, &frame_start);
     if (!frame_end) {
-      restart_parsing(state);
+      restart_parsing(stream);
       return;
     }
     if (frame_end > end) break;
@@ -213,6 +214,7 @@ void parse_pkt(FFAVStream& stream, PacketPtr packet) {
 void flush_parser(FFAVStream& stream) {
   if (stream.parse_state.buffer) take_packet_time(stream.parse_state, 0);
   PacketPtr rest = std::move(stream.parse_state.buffer);
+  stream.frame_search = {};
   if (rest && rest->size > 0) buffer_pkt(stream, std::move(rest));
   for (int i = stream.decoder ? stream.decoder->most_held_pictures() : 0; i > 0; --i) {
     PacketPtr end = packet_new(0);

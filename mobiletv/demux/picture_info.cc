@@ -27,13 +27,13 @@ PictureInfo read_mpeg2(FFAVStream& stream, const FFAVPacket& frame) {
   PictureInfo picture;
   int reference = 0;
   for (StartCodeUnits unit(frame.data(), frame.size); unit.next();) {
-    if (unit.code == kPicture && unit.size >= 2) {
+    if (unit.code == kPicture && unit.size() >= 2) {
       reference = unit.data[0] << 2 | unit.data[1] >> 6;
       picture.type = unit.data[1] >> 3 & 7;
       if (picture.type != PICTURE_B) flush_captions(stream, reference, frame.pts);
     } else if (unit.code == kUserData) {
-      store_captions(stream, reference, unit.data, unit.size);
-    } else if (unit.code == kExtension && unit.size >= 3 && unit.data[0] >> 4 == kCodingExtension) {
+      store_captions(stream, reference, unit.data, unit.size());
+    } else if (unit.code == kExtension && unit.size() >= 3 && unit.data[0] >> 4 == kCodingExtension) {
       const int structure = unit.data[2] & 3;
       constexpr uint32_t kFields[] = {0, PACKET_TOP_FIELD, PACKET_BOTTOM_FIELD, 0};
       picture.flags = kFields[structure];
@@ -47,13 +47,13 @@ PictureInfo read_mpeg2(FFAVStream& stream, const FFAVPacket& frame) {
 PictureInfo read_mpeg4(const FFAVPacket& frame) {
   constexpr int kPicture = 0xB6;
   for (StartCodeUnits unit(frame.data(), frame.size); unit.next();) {
-    if (unit.code == kPicture && unit.size > 0) return {(unit.data[0] >> 6) + 1};
+    if (unit.code == kPicture && unit.rest() > 0) return {(unit.data[0] >> 6) + 1};
   }
   return {};
 }
 
-void keep_set(ParameterSet& set, const StartCodeUnits& unit) {
-  set.size = unit.size + 1;  // with the byte that says what it is
+void keep_set(ParameterSet& set, StartCodeUnits& unit) {
+  set.size = unit.size() + 1;  // with the byte that says what it is
   set.data.reset(static_cast<uint8_t*>(pool_alloc(nullptr, set.size)));
   memcpy(set.data.get(), unit.data - 1, set.size);
 }
@@ -67,7 +67,7 @@ PictureInfo read_slice(const StreamParseState& state, const StartCodeUnits& unit
     return picture;
   }
   // The fields that are read lie in the first bytes, where nothing can look like a start code.
-  BitInStream bits(unit.data, unit.size);
+  BitInStream bits(unit.data, unit.rest());
   get_ue_golomb(bits);  // first macroblock
   const uint32_t type = get_ue_golomb(bits);
   if (type < 10) picture.type = kTypes[type % 5];
@@ -84,10 +84,10 @@ PictureInfo read_h264(StreamParseState& state, const FFAVPacket& frame) {
     const int kind = unit.code & 31;
     if (kind == H264_SLICE || kind == H264_KEY_SLICE) return read_slice(state, unit);
     if (kind == H264_SEQUENCE_SET) {
-      const int id = h264_read_sequence_set(unit.data - 1, unit.size + 1, &state.h264);
+      const int id = h264_read_sequence_set(unit.data - 1, unit.size() + 1, &state.h264);
       if (id >= 0) keep_set(state.sequence_sets[id], unit);
     } else if (kind == H264_PICTURE_SET) {
-      BitInStream bits(unit.data, unit.size);
+      BitInStream bits(unit.data, unit.size());
       const uint32_t id = get_ue_golomb(bits);
       if (id < std::size(state.picture_sets)) keep_set(state.picture_sets[id], unit);
     }

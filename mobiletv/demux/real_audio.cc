@@ -27,8 +27,7 @@ void CookDeinterleaver::add(const FFAVPacket& packet, PacketList& blocks) {
 
   next_packet_ = 0;
   for (int i = 0; i < packets_ * pieces; ++i) {
-    PacketPtr block = packet_new(block_size_);
-    memcpy(block->data(), &group_[block_size_ * i], block_size_);
+    PacketPtr block = packet_copy(&group_[block_size_ * i], block_size_);
     block->stream_index = packet.stream_index;
     block->flags = PACKET_KEY;
     block->pts = std::exchange(time_, NO_TIME);

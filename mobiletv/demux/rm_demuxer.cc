@@ -15,8 +15,7 @@ void split_group(const FFAVPacket& group, PacketList& packets) {
   int position = 2 + 2 * count;
   for (int i = 0; i < count && position < group.size; ++i) {
     const int size = std::min<int>(sizes.get_be16(), group.size - position);
-    PacketPtr packet = packet_new(0);
-    av_append_pkt(packet, group.data() + position, size);
+    PacketPtr packet = packet_copy(group.data() + position, size);
     packet->stream_index = group.stream_index;
     packet->flags = group.flags;
     if (i == 0) packet->pts = group.pts;

@@ -331,8 +331,7 @@ void MpegtsDemuxer::pes_filter(PidInfo& info, const uint8_t* start, const uint8_
   if (payload >= end) return;
   if (stream.codec_id != CODEC_AAC) stream.cut_frames = true;
 
-  PacketPtr packet = packet_new(end - payload);
-  memcpy(packet->data(), payload, packet->size);
+  PacketPtr packet = packet_copy(payload, end - payload);
   packet->stream_index = stream.stream_index;
   packet->pts = pts;
   packet->errors = std::exchange(info.continuity_errors, 0);

@@ -309,8 +309,7 @@ void AVPlayer::decode_sound(FFAVStream& stream) {
   const FFAVPacket& packet = *stream.decoded;
   const int used = avcodec_decode_frame(stream, packet);
   if (used > 0 && used < packet.size) {
-    PacketPtr rest = packet_new(0);
-    av_append_pkt(rest, packet.data() + used, packet.size - used);
+    PacketPtr rest = packet_copy(packet.data() + used, packet.size - used);
     rest->stream_index = packet.stream_index;
     rest->flags = packet.flags;
     stream.queue.prepend(std::move(rest));

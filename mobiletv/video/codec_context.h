@@ -8,6 +8,7 @@
 #include "mobiletv/video/codec_ids.h"
 #include "mobiletv/video/frame.h"
 #include "mobiletv/video/packet.h"
+#include "mobiletv/video/start_code.h"
 
 // How an elementary stream is decoded.
 //
@@ -37,7 +38,8 @@ class Decoder : public Object {
   // Forgets everything decoded before, so that decoding can start again at a key frame.
   virtual void codec_flush() {}
 
-  // How many pictures may wait for later packets at most. At the end of the stream as many empty packets bring them out.
+  // How many pictures may wait for later packets at most. At the end of the stream as many empty packets bring them
+  // out.
   virtual int most_held_pictures() const { return 0; }
 };
 
@@ -110,6 +112,8 @@ struct CodecContext {
   int bits_per_coded_sample = 16;                          // of a pixel, too
   ChannelGains downmix[8] = {{0x10000, 0}, {0, 0x10000}};  // how more than two channels become stereo
 
+  FrameSearch frame_search;  // how far the FrameEndParser has come
+
   // ---- Particular codecs
   int nal_length_size = 0;          // H.264 from MP4: bytes of the length before each unit; 0: start codes
   int aac_object_type = 2;          // LC
@@ -161,6 +165,7 @@ bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_
 
 // Cuts a stream into frames. Gets all bytes that are buffered and returns the end of the first frame, a position behind
 // `end` when more data is needed, or null when the data is of no use. A frame that doesn't begin at `start` has its
-// first byte stored in `frame`.
+// first byte stored in `frame`. The next call gets the same bytes and more; or what follows the frame; or any others,
+// once the context's `frame_search` has been reset.
 using FrameEndParser = const uint8_t* (*)(CodecContext& context, const uint8_t* start, const uint8_t* end,
                                           const uint8_t** frame);

@@ -18,8 +18,7 @@ bool bind_codec(CodecContext& context) {
 }
 
 inline PacketPtr make_packet(const void* data, int size, int64_t pts = NO_TIME, uint32_t flags = PACKET_KEY) {
-  PacketPtr packet = packet_new(size);
-  memcpy(packet->data(), data, size);
+  PacketPtr packet = packet_copy(data, size);
   packet->pts = packet->dts = pts;
   packet->flags = flags;
   return packet;

@@ -107,29 +107,25 @@ void read_usability(BitInStream& bits, H264Parameters* set) {
 
 }  // namespace
 
-const uint8_t* h264_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t**) {
-  uint32_t state = ~0u;
-  bool slice_seen = false;
-  const uint8_t* position = start;
-  while (position < end) {
-    position = ff_find_start_code(position, end, &state);
-    if (state >> 8 != 1) break;
+const uint8_t* h264_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end, const uint8_t**) {
+  FrameSearch& search = context.frame_search;
+  while (const uint8_t* unit = search.next_unit(start, end - 1)) {  // a slice needs the byte behind its code
     bool next_picture = false;
-    switch (state & 31) {
+    switch (unit[-1] & 31) {
       case H264_SLICE:
       case H264_SLICE_PARTITION:
       case H264_KEY_SLICE:
         // The first macroblock of a picture has number 0, which is the single bit 1.
-        next_picture = slice_seen && position < end && *position & 0x80;
-        slice_seen = true;
+        next_picture = search.has_picture && *unit & 0x80;
+        search.has_picture = true;
         break;
       case H264_SEQUENCE_SET:
       case H264_PICTURE_SET:
       case H264_DELIMITER:
-        next_picture = slice_seen;
+        next_picture = search.has_picture;
         break;
     }
-    if (next_picture) return position - 4;
+    if (next_picture) return search.end_before(unit);
   }
   return end + 1;
 }

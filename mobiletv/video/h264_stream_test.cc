@@ -16,14 +16,19 @@ TEST(H264StreamTest, CutsBetweenPictures) {
     stream.insert(stream.end(), frame.begin(), frame.end());
     sizes.push_back(frame.size());
   }
-  CodecContext context;
+  CodecContext context, slow_context;
   const uint8_t* start = stream.data();
   const uint8_t* const end = start + stream.size();
   for (;;) {
     const uint8_t* const cut = h264_find_frame_end(context, start, end, nullptr);
     if (cut == end + 1) break;
-    // No byte less would do. The code may have four bytes, of which the first still belongs to the frame.
-    EXPECT_EQ(h264_find_frame_end(context, start, cut + 3, nullptr), cut + 4);
+    // However the bytes come, the one behind the code decides.
+    for (const uint8_t* some = start + 1; some < cut + 4; some += 7) {
+      ASSERT_EQ(h264_find_frame_end(slow_context, start, some, nullptr), some + 1);
+    }
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 4, nullptr), cut + 5);
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 5, nullptr), cut);
+    // That code may have four bytes, of which the first still belongs to the frame.
     cuts.push_back(cut - start - (cut[-1] == 0));
     start = cut - (cut[-1] == 0);
   }

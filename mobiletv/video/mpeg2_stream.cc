@@ -34,20 +34,16 @@ Ratio reduced(int64_t num, int64_t den) {
 
 }  // namespace
 
-const uint8_t* mpeg2_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t**) {
-  bool has_slices = false;
-  uint32_t state = ~0u;
-  for (const uint8_t* position = start;;) {
-    position = ff_find_start_code(position, end, &state);
-    if (state >> 8 != 1) return end + 1;
-    const int code = state & 0xFF;
-    state = ~0u;
-    if (code >= MPEG2_FIRST_SLICE && code <= MPEG2_LAST_SLICE) {
-      has_slices = true;
-    } else if (has_slices) {
-      return position - 4;
+const uint8_t* mpeg2_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end, const uint8_t**) {
+  FrameSearch& search = context.frame_search;
+  while (const uint8_t* unit = search.next_unit(start, end)) {
+    if (unit[-1] >= MPEG2_FIRST_SLICE && unit[-1] <= MPEG2_LAST_SLICE) {
+      search.has_picture = true;
+    } else if (search.has_picture) {
+      return search.end_before(unit);
     }
   }
+  return end + 1;
 }
 
 bool Mpeg2Headers::read(int code, const uint8_t* data, int size) {

@@ -24,7 +24,7 @@ bool Mpeg4Decoder::mpeg4_decode_picture_header(const uint8_t* data, int size, Bi
     return headers_.mpeg4_decode_vop_header(*bits);
   }
   for (StartCodeUnits unit(data, size); unit.next();) {
-    *bits = BitInStream(unit.data, data + size - unit.data);
+    *bits = BitInStream(unit.data, unit.rest());
     if (unit.code == MPEG4_PICTURE) return headers_.mpeg4_decode_vop_header(*bits);
     if (unit.code < MPEG4_FIRST_LAYER || unit.code > MPEG4_LAST_LAYER) continue;
     if (!headers_.mpeg4_decode_vol_header(*bits)) return false;

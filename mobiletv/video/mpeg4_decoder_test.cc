@@ -98,7 +98,7 @@ TEST(Mpeg4DecoderTest, ExtradataMayHaveTheLayerAndPicturesNoStartCode) {
   StartCodeUnits unit(packet->data(), packet->size);
   ASSERT_TRUE(unit.next() && unit.next());
   std::vector<uint8_t> bytes = {'W', 'V', '0', 0xF0};
-  bytes.insert(bytes.end(), unit.data, unit.data + unit.size);
+  bytes.insert(bytes.end(), unit.data, unit.data + unit.size());
 
   CodecContext context;
   context.codec_id = CODEC_MPEG4;

@@ -15,16 +15,13 @@ int bits_of_index(int count) { return count > 2 ? 32 - std::countl_zero(unsigned
 
 }  // namespace
 
-const uint8_t* mpeg4_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t**) {
-  bool has_picture = false;
-  uint32_t state = ~0u;
-  for (const uint8_t* position = start;;) {
-    position = ff_find_start_code(position, end, &state);
-    if (state >> 8 != 1) return end + 1;
-    if (has_picture) return position - 4;
-    has_picture = (state & 0xFF) == MPEG4_PICTURE;
-    state = ~0u;
+const uint8_t* mpeg4_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end, const uint8_t**) {
+  FrameSearch& search = context.frame_search;
+  while (const uint8_t* unit = search.next_unit(start, end)) {
+    if (search.has_picture) return search.end_before(unit);
+    search.has_picture = unit[-1] == MPEG4_PICTURE;
   }
+  return end + 1;
 }
 
 bool Mpeg4Headers::mpeg4_decode_vol_header(BitInStream& bits) {

@@ -8,7 +8,7 @@
 
 #include "mobiletv/video/ms_rle_decoder.h"
 
-#include "mobiletv/base/byte_in_stream.h"
+#include <algorithm>
 
 int MSRleDecoder::codec_init() {
   context->pix_fmt2 = PIX_PALETTE;
@@ -18,36 +18,38 @@ int MSRleDecoder::codec_init() {
 int MSRleDecoder::codec_frame(const uint8_t* data, int size) {
   enum { LINE_END, PICTURE_END, MOVE };
   context->set_output(picture_);
-  MemInStream input(data, size);
+  const uint8_t* const end = data + size;
   const bool bytes = context->bits_per_coded_sample == 8;
   const int width = context->width, bottom = context->height - 1;
   int x = 0, y = bottom;
-  while (y >= 0) {
-    const int run = input.get_byte();
-    int value = input.get_byte();
-    if (input.ended() || (run == 0 && value == PICTURE_END)) break;
+  while (y >= 0 && end - data >= 2) {
+    const int run = *data++, value = *data++;
+    if (run == 0 && value == PICTURE_END) break;
     if (run == 0 && value == LINE_END) {
       x = 0;
       --y;
       continue;
     }
     if (run == 0 && value == MOVE) {
-      x += input.get_byte();
-      y -= input.get_byte();
+      x += *data++;  // at the end, a zero of the packet's padding
+      y -= *data++;
       continue;
     }
-    const bool is_run = run > 0;
-    const int count = is_run ? run : value;
+    const int count = run > 0 ? run : value;
     if (y == bottom && x + count > width) return -1;
-    uint8_t* const line = picture_.planes[0] + y * picture_.linesize;
-    for (int i = 0; i < count; ++i, ++x) {
-      const bool second = !bytes && i % 2;
-      if (!is_run && !second) value = input.get_byte();
-      if (input.ended()) return size;
-      if (x < width) line[x] = bytes ? value : second ? value & 15 : value >> 4;
+    int visible = std::min(count, width - x);
+    uint8_t* const pixels = picture_.planes[0] + y * picture_.linesize + x;
+    x += count;
+    if (run > 0) {
+      const uint8_t pair[] = {uint8_t(bytes ? value : value >> 4), uint8_t(bytes ? value : value & 15)};
+      for (int i = 0; i < visible; ++i) pixels[i] = pair[i % 2];
+      continue;
     }
-    const int literal_bytes = bytes ? count : (count + 1) / 2;
-    if (!is_run && literal_bytes % 2) input.get_byte();
+    // Literals that are cut off are drawn as far as they go.
+    const int stored = bytes ? count : (count + 1) / 2, left = end - data;
+    if (left < stored) visible = std::min(visible, bytes ? left : 2 * left);
+    for (int i = 0; i < visible; ++i) pixels[i] = bytes ? data[i] : i % 2 ? data[i / 2] & 15 : data[i / 2] >> 4;
+    data += stored + stored % 2;
   }
   return size;
 }

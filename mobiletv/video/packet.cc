@@ -17,6 +17,14 @@ PacketPtr packet_new(int size) {
   return packet;
 }
 
+PacketPtr packet_copy(const void* data, int size) {
+  PacketPtr packet(new (pool_alloc_unset(nullptr, block_size(size))) FFAVPacket);
+  packet->size = size;
+  memcpy(packet->data(), data, size);
+  memset(packet->data() + size, 0, FFAVPacket::kPadding);
+  return packet;
+}
+
 void av_append_pkt(PacketPtr& packet, const void* data, int size) {
   const int old_size = packet->size;
   auto* grown = static_cast<FFAVPacket*>(pool_realloc(nullptr, packet.get(), old_size + block_size(size)));

@@ -39,6 +39,8 @@ using PacketPtr = PoolPtr<FFAVPacket>;
 
 // A packet of `size` zero bytes. Sizes that come from a file must have been checked before.
 PacketPtr packet_new(int size);
+// A packet of these bytes.
+PacketPtr packet_copy(const void* data, int size);
 // Adds bytes at the end. The packet may move.
 void av_append_pkt(PacketPtr& packet, const void* data, int size);
 

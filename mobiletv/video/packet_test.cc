@@ -14,15 +14,10 @@ std::string text_of(const PacketList& list) {
   return text;
 }
 
-PacketPtr packet_of(const char* text) {
-  PacketPtr packet = packet_new(0);
-  av_append_pkt(packet, text, strlen(text));
-  return packet;
-}
+PacketPtr packet_of(const char* text) { return packet_copy(text, strlen(text)); }
 
 TEST(PacketTest, GrowsAndKeepsZerosBehindItsBytes) {
-  PacketPtr packet = packet_new(3);
-  memcpy(packet->data(), "abc", 3);
+  PacketPtr packet = packet_copy("abc", 3);
   packet->pts = 5;
   std::string expected = "abc";
   for (int size : {1, 60, 1000, 70000}) {

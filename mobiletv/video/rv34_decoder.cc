@@ -82,11 +82,12 @@ void Rv34Decoder::decode_slices(const Rv34Slices& slices) {
 
 bool Rv34Decoder::decode_slice(const Rv34SliceInfo& info, const BitInStream& bits, int end) {
   reader_.begin_slice(info, bits);
-  for (int position = info.first; position < end && !reader_.at_end();) {
-    const Rv34Place place(*picture_, position % columns_, position / columns_, position - info.first);
-    if (!rv34_decode_macroblock(place, info.quantiser)) return false;
-    const int row = ++position / columns_;
-    if (position % columns_ == 0 && row >= 2) filter_row(row - 2);
+  int column = info.first % columns_, row = info.first / columns_;
+  for (int decoded = 0; info.first + decoded < end && !reader_.at_end(); ++decoded) {
+    if (!rv34_decode_macroblock({*picture_, column, row, decoded}, info.quantiser)) return false;
+    if (++column < columns_) continue;
+    column = 0;
+    if (++row >= 2) filter_row(row - 2);
   }
   return true;
 }

@@ -223,7 +223,8 @@ struct Rv40Sides {
 
 // The blocks of a macroblock in a plane, `size` in each direction. The edges between macroblocks are filtered strongly
 // if one of the two is strong: those above with this macroblock, others with the one above.
-void filter_blocks(uint8_t* samples, int stride, int size, const Rv40Sides& sides, const Rv40Strength& strength) {
+template <int size>
+void filter_blocks(uint8_t* samples, int stride, const Rv40Sides& sides, const Rv40Strength& strength) {
   const auto& [current, left, above, below] = sides;
   const int count = size * size, last_row = count - size, dither = 16 / size;
   const uint32_t first_row = (1 << size) - 1, first_column = size == 4 ? 0x1111 : 0x5;
@@ -278,8 +279,9 @@ void filter_rv40_macroblock(const Rv34Picture& picture, int column, int row, boo
     const Rv40Sides sides = {side(true, 0, plane), side(column > 0, -1, plane), side(row > 0, -picture.columns, plane),
                              side(row + 1 < picture.rows, picture.columns, plane)};
     const int edge_beta = beta * (plane == 0 && small ? 4 : 3);
-    filter_blocks(picture.planes.block(column, row, plane ? 3 + plane : 0), picture.planes.stride, plane ? 2 : 4, sides,
-                  {filter_alpha[quantiser], beta, edge_beta, plane > 0});
+    const auto filter = plane ? filter_blocks<2> : filter_blocks<4>;
+    filter(picture.planes.block(column, row, plane ? 3 + plane : 0), picture.planes.stride, sides,
+           {filter_alpha[quantiser], beta, edge_beta, plane > 0});
   }
 }
 

@@ -31,18 +31,20 @@ bool is_predicted(Rv34Type type, bool backward) {
 
 // A vector's whole samples, and what is left in units of the kernels.
 struct Rv34Motion::Position {
-  // `units`: of the vector in a sample.
-  Position(MotionVector vector, int units) {
-    const int x = floor_of(vector.x, units), y = floor_of(vector.y, units);
-    whole = {int16_t(x), int16_t(y)};
-    part = {int16_t(vector.x - units * x), int16_t(vector.y - units * y)};
+  // `kUnits`: of the vector in a sample. The processor divides by constants only.
+  template <int kUnits>
+  static Position of(MotionVector vector) {
+    const auto floor_of = [](int value) { return (value < 0 ? value - kUnits + 1 : value) / kUnits; };
+    const int x = floor_of(vector.x), y = floor_of(vector.y);
+    return {{int16_t(x), int16_t(y)}, {int16_t(vector.x - kUnits * x), int16_t(vector.y - kUnits * y)}};
   }
-  static int floor_of(int value, int units) { return (value < 0 ? value - units + 1 : value) / units; }
 
   MotionVector whole, part;
 };
 
-Rv34Motion::Position Rv34Motion::luma_position(MotionVector vector) const { return {vector, is_rv30_ ? 3 : 4}; }
+Rv34Motion::Position Rv34Motion::luma_position(MotionVector vector) const {
+  return is_rv30_ ? Position::of<3>(vector) : Position::of<4>(vector);
+}
 
 // In chroma the parts are eighths.
 Rv34Motion::Position Rv34Motion::chroma_position(MotionVector vector) const {

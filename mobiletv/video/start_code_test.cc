@@ -35,7 +35,7 @@ TEST(StartCodeTest, FindsCodesAcrossPieces) {
 TEST(StartCodeTest, UnitsEndWithThePacket) {
   const uint8_t packet[] = {9, 0, 0, 1, 5, 7, 8, 0, 0, 1, 6, 0, 0, 1, 7};
   std::vector<std::pair<int, int>> units;
-  for (StartCodeUnits unit(packet, sizeof packet); unit.next();) units.push_back({unit.code, unit.size});
+  for (StartCodeUnits unit(packet, sizeof packet); unit.next();) units.push_back({unit.code, unit.size()});
   EXPECT_EQ(units, (std::vector<std::pair<int, int>>{{5, 2}, {6, 0}, {7, 0}}));
 }
 
