@@ -1,5 +1,9 @@
 #include "cues/evc/CompactCue.h"
 
+#include <cstring>
+
+#include "foundation/ebs/Math.h"
+
 namespace {
 
 constexpr int32 kHeaderSize = 10;
@@ -25,7 +29,7 @@ float mapped(float correlationA, const evc_FermiMap& mapA, evc_SimMapType typeA)
   return std::clamp(similarity, 0.0f, 1.0f);
 }
 
-// Reads the elements one after the other.
+// Reads the elements one after the other, also where the units are halves of a template's words.
 class Elements {
  public:
   Elements(const uint16* unitsA, uint32 bitsA) : unitsE(unitsA), bitsE(bitsA) {}
@@ -33,7 +37,9 @@ class Elements {
   // The next one as the upper bits of 16.
   int16 next() {
     if (heldBitsE < bitsE) {
-      heldE |= uint32(*unitsE++) << heldBitsE;
+      uint16 unit;
+      std::memcpy(&unit, unitsE++, sizeof unit);
+      heldE |= uint32(unit) << heldBitsE;
       heldBitsE += 16;
     }
     const int16 element = static_cast<int16>(heldE << (16 - bitsE));
@@ -159,19 +165,14 @@ int32 evc_CompactCue::exportArr(uint32* arrA, int32 arrSizeA) const {
   return words;
 }
 
-bool evc_CompactCue::take(evc_Words wordsA) {
+bool evc_CompactCue::takeHeader(evc_Words wordsA) {
   if (wordsA.size() <= kHeaderSize || wordsA[7] > kMaxSize) return false;
   formatIdE = wordsA[3];
   simMapE = {int32(wordsA[4]) / 65536.0f, int32(wordsA[5]) / 65536.0f};
   invNormE = wordsA[6] / 4294967296.0f;
   sizeE = wordsA[7];
   bitsE = wordsA[8];
-  if (bitsE < 2 || bitsE > 16 || size_t(exportArrSize()) > wordsA.size()) return false;
-  dataArrE.size(2 * (exportArrSize() - kHeaderSize));
-  for (int32 i = 0; i < dataArrE.size(); ++i) {
-    dataArrE[i] = static_cast<int16>(wordsA[kHeaderSize + i / 2] >> (i % 2 * 16));
-  }
-  return true;
+  return bitsE >= 2 && bitsE <= 16 && size_t(exportArrSize()) <= wordsA.size();
 }
 
 int32 evc_CompactCue::importArr(const uint32* arrA, int32 arrSizeA) {
@@ -183,7 +184,11 @@ int32 evc_CompactCue::importArr(const uint32* arrA, int32 arrSizeA) {
   if (words[1] != classId().id()) throw ert_Error("%s:\nFormat Error (Different object associated)", kSignature);
   if (words[2] != 0) throw ert_Error("%s:\nFormat Error (Unsupported export format number)", kSignature);
   evc_CompactCue cue;
-  if (!cue.take(words)) throw ert_Error("%s:\nCorrupt data", kSignature);
+  if (!cue.takeHeader(words)) throw ert_Error("%s:\nCorrupt data", kSignature);
+  cue.dataArrE.size(2 * (cue.exportArrSize() - kHeaderSize));
+  for (int32 i = 0; i < cue.dataArrE.size(); ++i) {
+    cue.dataArrE[i] = static_cast<int16>(words[kHeaderSize + i / 2] >> (i % 2 * 16));
+  }
   *this = cue;
   return static_cast<int32>(words.size());
 }
@@ -195,15 +200,21 @@ int32 evc_CompactCue::rawCorrl(const uint16* data1A, uint32 size1A, uint32 bits1
                     "int32 evc_CompactCue::rawCorrl( const uint16* data1A, uint32 size1A, uint32 bits1A, const uint16* "
                     "data2A, uint32 size2A, uint32 bits2A )");
   }
+  if (bits1A == 8 && bits2A == 8) {
+    // Elements of whole bytes need no unpacking. As the upper bits of 16 they have products without a remainder.
+    const auto *bytes1 = reinterpret_cast<const int8*>(data1A), *bytes2 = reinterpret_cast<const int8*>(data2A);
+    return ebs_dotProduct(bytes1, bytes2, int32(size1A)) * (65536 / 4096);
+  }
   Elements elements1(data1A, bits1A), elements2(data2A, bits2A);
   int32 sum = 0;
   for (uint32 i = 0; i < size1A; ++i) sum += (elements1.next() * elements2.next() + 2048) >> 12;
   return sum;
 }
 
-float evc_CompactCue::correlation(const evc_CompactCue& cueA) const {
-  const auto units = [](const evc_CompactCue& cue) { return reinterpret_cast<const uint16*>(cue.dataArrE.data()); };
-  return rawCorrl(units(*this), sizeE, bitsE, units(cueA), cueA.sizeE, cueA.bitsE) * invNormE * cueA.invNormE * 4096;
+float evc_CompactCue::correlation(const void* unitsA, const evc_CompactCue& cueA, const void* cueUnitsA) const {
+  return rawCorrl(static_cast<const uint16*>(unitsA), sizeE, bitsE, static_cast<const uint16*>(cueUnitsA), cueA.sizeE,
+                  cueA.bitsE) *
+         invNormE * cueA.invNormE * 4096;
 }
 
 float evc_CompactCue::similarity(const evc_Cue& cueA) const {
@@ -214,7 +225,7 @@ float evc_CompactCue::similarity(const evc_Cue& cueA) const {
 
 float evc_CompactCue::sim(const evc_CompactCue& cueA, evc_SimMapType typeA) const {
   if (formatIdE != cueA.formatIdE) throw ert_Error("%s:\nCues have incompatible formats\n%s", kSim, kOtherConverter);
-  return mapped(correlation(cueA), simMapE.mean(cueA.simMapE), typeA);
+  return mapped(correlation(dataArrE.data(), cueA, cueA.dataArrE.data()), simMapE.mean(cueA.simMapE), typeA);
 }
 
 float evc_CompactCue::sim(evc_Words arr1A, evc_Words arr2A, evc_SimMapType typeA) {
@@ -223,10 +234,12 @@ float evc_CompactCue::sim(evc_Words arr1A, evc_Words arr2A, evc_SimMapType typeA
   evc_CompactCue cue1, cue2;
   for (const auto& [words, cue] : {std::pair(arr1A, &cue1), std::pair(arr2A, &cue2)}) {
     const bool fits = !words.empty() && words[0] / 4 <= words.size();
-    if (!fits || !cue->take(words.first(words[0] / 4))) throw ert_Error("%s:\nCorrupt cue data", kSignature);
+    if (!fits || !cue->takeHeader(words.first(words[0] / 4))) throw ert_Error("%s:\nCorrupt cue data", kSignature);
   }
   if (cue1.formatIdE != cue2.formatIdE) throw ert_Error("%s:\nCues are not comparable", kSignature);
-  return mapped(cue1.correlation(cue2), cue1.simMapE.mean(cue2.simMapE), typeA);
+  // The elements are compared where they are.
+  return mapped(cue1.correlation(&arr1A[kHeaderSize], cue2, &arr2A[kHeaderSize]), cue1.simMapE.mean(cue2.simMapE),
+                typeA);
 }
 
 void evc_CompactCueRelator::fields(ebs_Fields& fieldsA) {

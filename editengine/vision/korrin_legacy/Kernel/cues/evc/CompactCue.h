@@ -56,9 +56,10 @@ class evc_CompactCue : public evc_Cue {
 
  private:
   bool isValid() const;
-  // Takes an exported cue; false when the words do not hold what they state.
-  bool take(evc_Words wordsA);
-  float correlation(const evc_CompactCue& cueA) const;
+  // Takes all but the elements of an exported cue; false when the words do not hold what they state.
+  bool takeHeader(evc_Words wordsA);
+  // With the units of both cues, which may still be in their templates.
+  float correlation(const void* unitsA, const evc_CompactCue& cueA, const void* cueUnitsA) const;
 
   int32 formatIdE = 0;
   evc_FermiMap simMapE;

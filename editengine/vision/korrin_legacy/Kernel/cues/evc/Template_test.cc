@@ -1,5 +1,7 @@
 #include "cues/evc/Template.h"
 
+#include <random>
+
 #include "cues/evc/CompactCue.h"
 #include "cues/evc/CueCollection.h"
 #include "cues/evc/Library.h"
@@ -61,6 +63,7 @@ TEST(CompactCue, ComparesLikeItsVector) {
     const Words words = exported(compact);
     imported.importArr(words.data(), int32(words.size()));
     EXPECT_EQ(exported(imported), words);
+    EXPECT_NEAR(sim(exported(compactCue(a, bits)), words), compactCue(a, bits).sim(compact), 1e-4) << bits;
   }
   evc_CompactCueRelator relator;
   relator.simMapE = evc_SM_RAW_SIM;
@@ -75,6 +78,35 @@ TEST(CompactCue, ComparesLikeItsVector) {
   EXPECT_THAT(ert_messageOf([&] { cue.sim(compactCue(floatCue({1}), 8)); }), HasSubstr("different sizes"));
   EXPECT_THAT(ert_messageOf([&] { cue.sim(a); }), HasSubstr("cannot compare with evc_FloatCue"));
   EXPECT_THAT(ert_messageOf([&] { compactCue(a, 17); }), HasSubstr("bitsA > 16 or bitsA < 2 not supported"));
+}
+
+TEST(CompactCue, CorrelatesElementsOfAllWidths) {
+  using Units = std::vector<uint16>;
+  std::mt19937 random(1);
+  const auto randomUnits = [&random](int32 bitsA) {
+    Units units((bitsA + 15) / 16);
+    for (uint16& unit : units) unit = static_cast<uint16>(random());
+    return units;
+  };
+  // Bit by bit, as the upper bits of 16.
+  const auto element = [](const Units& unitsA, int32 indexA, int32 bitsA) {
+    uint32 element = 0;
+    for (int32 i = indexA * bitsA; i < (indexA + 1) * bitsA; ++i) {
+      element = element >> 1 | (unitsA[i / 16] >> i % 16 & 1) << 15;
+    }
+    return static_cast<int16>(element);
+  };
+  for (int32 bits1 = 2; bits1 <= 16; ++bits1) {
+    for (int32 bits2 = 2; bits2 <= 16; ++bits2) {
+      for (const int32 size : {1, 16, 77}) {
+        const Units a = randomUnits(size * bits1), b = randomUnits(size * bits2);
+        int32 sum = 0;
+        for (int32 i = 0; i < size; ++i) sum += (element(a, i, bits1) * element(b, i, bits2) + 2048) >> 12;
+        ASSERT_EQ(evc_CompactCue::rawCorrl(a.data(), size, bits1, b.data(), size, bits2), sum)
+            << size << " elements of " << bits1 << " and " << bits2 << " bits";
+      }
+    }
+  }
 }
 
 TEST(CueArr, IsATemplateOfTemplates) {

@@ -105,13 +105,13 @@ class GridCreator : public vcv_FeatureVectorCreator {
 };
 
 template <class Relator>
-Relator trainedRelator(float groupFractionA) {
+Relator trainedRelator(float groupFractionA, int32 sizeA = 256, int32 bitsA = 4) {
   Relator relator;
   ebs_ObjectSet data;
-  ebs_FloatArr weights(256);
-  for (int32 i = 0; i < 256; ++i) weights[i] = 1 + i % 3;
+  ebs_FloatArr weights(sizeA);
+  for (int32 i = 0; i < sizeA; ++i) weights[i] = 1 + i % 3;
   data.put(0, weights);
-  data.put(1, ebs_IntObj(4));
+  data.put(1, ebs_IntObj(bitsA));
   relator.dataE = data;
   relator.unbiasExpE = 1;
   relator.groupFractionE = groupFractionA;
@@ -192,6 +192,45 @@ TEST(Converter, MakesTemplatesThatCompare) {
                   relator.sim(face, other));
   ebs_String report;
   EXPECT_TRUE(relator.isConsistent(words1.data(), &report)) << report.c_str();
+}
+
+// The similarity value by value, for templates of so many words. When the sum must reach more than it can after its
+// first stage, only half of the words count, or all that have a weight for each value.
+void compareWithPlainSum(int32 bitsA, int32 wordsA, float groupFractionA, bool stopsA) {
+  const int32 perWord = 32 / bitsA, size = wordsA * perWord;
+  auto relator = trainedRelator<vqc_Relator>(groupFractionA, size, bitsA);
+  if (stopsA) relator.trmThrArrE.append(1e9);
+  vqc_Cue cues[2];
+  for (vqc_Cue& cue : cues) cue.size(size, bitsA);
+  std::mt19937 random(size);
+  const int32 singleWords = bitsA == 4 ? int32(wordsA * (1 - groupFractionA)) : wordsA;
+  const int32 end = stopsA ? std::max(singleWords, wordsA / 2) : wordsA;
+  const double middle = (std::exp2(bitsA) - 1) / 2;
+  double sum = 0;
+  for (int32 word = 0; word < wordsA; ++word) {
+    double products = 0, weightedProducts = 0, weights = 0;
+    for (int32 i = word * perWord; i < (word + 1) * perWord; ++i) {
+      const uint32 a = random() >> (32 - bitsA), b = random() >> (32 - bitsA);
+      cues[0].set(i, a);
+      cues[1].set(i, b);
+      products += (a - middle) * (b - middle);
+      weightedProducts += (a - middle) * (b - middle) * (1 + i % 3);
+      weights += 1 + i % 3;
+    }
+    if (word < end) sum += word < singleWords ? weightedProducts : products * weights / perWord;
+  }
+  EXPECT_EQ(relator.rawSim(cues[0], cues[1]), float(sum))
+      << bitsA << " bits, " << wordsA << " words, " << groupFractionA << (stopsA ? ", stops" : "");
+}
+
+TEST(Relators, SumTheProductsOfAllValues) {
+  vqc_initLib();
+  for (const int32 words : {1, 3, 4, 7, 64, 131, 256}) {
+    for (const int32 bits : {1, 2, 3, 5, 6, 7, 8}) compareWithPlainSum(bits, words, 0, false);
+    for (const float groupFraction : {0.0f, 0.25f, 1.0f}) {
+      for (const bool stops : {false, true}) compareWithPlainSum(4, words, groupFraction, stops);
+    }
+  }
 }
 
 TEST(Relators, SayWhatIsWrong) {

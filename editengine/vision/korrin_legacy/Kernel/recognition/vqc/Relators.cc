@@ -14,19 +14,51 @@ enum DataId : int32 { WEIGHTS = 0, BITS = 1, DELTA = 2 };
 constexpr uint32 kMinBytes = 128, kMaxBytes = 32768;  // of a template
 
 // A value of 4 bits stands for one of the levels -15, -13, ... 15, twice its distance from the middle.
-int32 level(uint32 wordA, int32 indexA) { return 2 * int32(wordA >> 4 * indexA & 15) - 15; }
+int32 level(uint32 valueA) { return 2 * int32(valueA & 15) - 15; }
 
-// For each word the sum of the products of its levels: 4 ab - 30 (a + b) + 225 for each pair of values. The loops have
-// one simple step, of which the compiler does several at once.
-void levelProducts(const uint32* data1A, const uint32* data2A, int32 countA, int32* sumsA) {
-  for (int32 i = 0; i < countA; ++i) {
-    const uint32 x = data1A[i], y = data2A[i];
-    int32 sum = 0;
-    for (int32 shift = 0; shift < 32; shift += 4) {
-      sum += (int32(x >> shift & 15) * 2 - 15) * (int32(y >> shift & 15) * 2 - 15);
-    }
-    sumsA[i] = sum;
+// For each value the product of its levels. The lower half of a byte comes first.
+void valueProducts(const uint32* data1A, const uint32* data2A, int32 wordsA, int32* productsA) {
+  const auto *x = reinterpret_cast<const uint8*>(data1A), *y = reinterpret_cast<const uint8*>(data2A);
+  for (int32 i = 0; i < 4 * wordsA; ++i) {
+    productsA[2 * i] = level(x[i]) * level(y[i]);
+    productsA[2 * i + 1] = level(x[i] >> 4) * level(y[i] >> 4);
   }
+}
+
+// Four words, and their halves, as the vector units of both processors hold them.
+using Words [[gnu::vector_size(16)]] = int32;
+using Halves [[gnu::vector_size(16)]] = uint16;
+
+// For each word the sum of the products of its levels. Half a word has room for the sum of its four, and every vector
+// unit multiplies halves, but not every one words.
+void wordProducts(const uint32* data1A, const uint32* data2A, int32 wordsA, int32* productsA) {
+  const auto levels = [](Halves doubledValuesA) { return (doubledValuesA & 30) - 15; };
+  int32 i = 0;
+  for (; i + 4 <= wordsA; i += 4) {
+    Halves x, y;
+    std::memcpy(&x, data1A + i, sizeof x);
+    std::memcpy(&y, data2A + i, sizeof y);
+    const Words sums = Words(levels(x << 1) * levels(y << 1) + levels(x >> 3) * levels(y >> 3) +
+                             levels(x >> 7) * levels(y >> 7) + levels(x >> 11) * levels(y >> 11));
+    const Words products = (sums << 16 >> 16) + (sums >> 16);
+    std::memcpy(productsA + i, &products, sizeof products);
+  }
+  for (; i < wordsA; ++i) {
+    productsA[i] = 0;
+    for (int32 shift = 0; shift < 32; shift += 4) productsA[i] += level(data1A[i] >> shift) * level(data2A[i] >> shift);
+  }
+}
+
+// Adds up four sums side by side, so that no addition waits for the one before. The order doesn't show: a double holds
+// the sum of so many floats exactly, unless the weights differ by thousands.
+double weightedSum(const int32* productsA, const float* weightsA, int32 countA) {
+  double sums[4] = {};
+  int32 i = 0;
+  for (; i + 4 <= countA; i += 4) {
+    for (int32 k = 0; k < 4; ++k) sums[k] += float(productsA[i + k]) * weightsA[i + k];
+  }
+  for (; i < countA; ++i) sums[0] += float(productsA[i]) * weightsA[i];
+  return sums[0] + sums[1] + (sums[2] + sums[3]);
 }
 
 }  // namespace
@@ -89,29 +121,27 @@ float vqc_WeightedRelator::rawSum(evc_Words data1A, evc_Words data2A) const {
 }
 
 double vqc_WeightedRelator::fourBitSum(const uint32* data1A, const uint32* data2A) const {
-  const int32 words = preparedE.words, singleWords = preparedE.singleWords;
+  constexpr int32 kBlock = 64;
+  int32 products[8 * kBlock];
   const float* weight = preparedE.weights.data();
   double sum = 0;
-  for (int32 i = 0; i < singleWords; ++i) {
-    for (int32 k = 0; k < 8; ++k) sum += float(level(data1A[i], k) * level(data2A[i], k)) * *weight++;
-  }
-  constexpr int32 kBlock = 64;
-  int32 products[kBlock];
-  int32 i = singleWords;
-  const auto addUntil = [&](int32 endA) {
+  int32 i = 0;
+  const auto addUntil = [&](int32 endA, auto productsOfA, int32 weightsPerWordA) {
     while (i < endA) {
-      const int32 count = std::min(endA - i, kBlock);
-      levelProducts(data1A + i, data2A + i, count, products);
-      for (int32 j = 0; j < count; ++j) sum += float(products[j]) * *weight++;
-      i += count;
+      const int32 words = std::min(endA - i, kBlock), weights = words * weightsPerWordA;
+      productsOfA(data1A + i, data2A + i, words, products);
+      sum += weightedSum(products, weight, weights);
+      weight += weights;
+      i += words;
     }
   };
-  const int32 stages = trmThrArrE.size();
+  addUntil(preparedE.singleWords, valueProducts, 8);
+  const int32 words = preparedE.words, stages = trmThrArrE.size();
   for (int32 stage = 0; stage < stages; ++stage) {
-    addUntil(stages - stage < 31 ? words >> (stages - stage) : 0);
+    addUntil(stages - stage < 31 ? words >> (stages - stage) : 0, wordProducts, 1);
     if (sum < trmThrArrE[stage]) return sum;
   }
-  addUntil(words);
+  addUntil(words, wordProducts, 1);
   return sum;
 }
 
@@ -132,13 +162,13 @@ double vqc_WeightedRelator::anyBitSum(const uint32* data1A, const uint32* data2A
 
 float vqc_WeightedRelator::sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A, int32 arr2SizeA) const {
   const evc_Words words1 = evc_words(arr1A, arr1SizeA), words2 = evc_words(arr2A, arr2SizeA);
-  const ebs_String signature = ebs_String::fromFormat(
-      "virtual float %s::sim( const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A, int32 arr2SizeA ) const",
-      classId().name());
-  prepared(signature.c_str());
   try {
     return checkedSim(words1, words2);
   } catch (const ert_Error& error) {
+    const ebs_String signature = ebs_String::fromFormat(
+        "virtual float %s::sim( const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A, int32 arr2SizeA ) const",
+        classId().name());
+    prepared(signature.c_str());  // a relator that isn't says so
     // What is wrong with a template tells more than how the comparison failed.
     for (const int32 number : {1, 2}) {
       const std::string errors = report(number == 1 ? words1 : words2);
