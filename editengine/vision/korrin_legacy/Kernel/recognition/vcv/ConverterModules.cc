@@ -23,8 +23,14 @@ void vcv_ConverterModule::fields(ebs_Fields& fieldsA) {
 float vcv_ConverterModule::examine(epi_CommonDCR& faceA, const evc_PreCue* preCuePtrA) const {
   float score = presetScoreE;
   // The landmarks of a pre-template do, unless another converter found them or a scorer needs more.
-  if (landmarkerE && (!preCuePtrA || preCuePtrA->id() != templateId() || scorerE)) score = run(landmarkerE, faceA);
-  if (scorerE) return run(scorerE, faceA);
+  if (landmarkerE && (!preCuePtrA || preCuePtrA->id() != templateId() || scorerE)) {
+    run(landmarkerE, faceA);
+    score = faceA.confidence();
+  }
+  if (scorerE) {
+    run(scorerE, faceA);
+    return faceA.confidence();
+  }
   if (scoreTagE.length() == 0) return score;
   if (!faceA.contains(epi_ATTRIBUTES)) return preCuePtrA ? presetScoreE : score;
   const auto& attributes = faceA.object<ebs_ObjectSSet>(epi_ATTRIBUTES);

@@ -69,10 +69,9 @@ void vcv_PreCueModule::refuse(const char* formatA, ...) const {
   throw ert_Error("void %s::inProcess() const:\n%s", classId().name(), reason.c_str());
 }
 
-float vcv_PreCueModule::run(ebs_RefTo<epi_Module>& moduleA, epi_CommonDCR& carrierA) const {
+void vcv_PreCueModule::run(ebs_RefTo<epi_Module>& moduleA, epi_CommonDCR& carrierA) const {
   moduleA->setParent(this);
   carrierA = moduleA->in(carrierA).out();
-  return carrierA.confidence();
 }
 
 bool vcv_PreCueModule::usesPreCue() const {
@@ -101,6 +100,7 @@ void vcv_PreCueModule::inProcess() const {
   if (processModeE == RESTORE) {
     carrier.set(epi_MAIN_BYTE_IMAGE).share(face.luminancePtrE);
     carrier.set(epi_MAIN_SPATIAL_GRAPH).share(face.graphPtrE);
+    carrier.remove(epi_MAIN_UV_IMAGE);  // of the picture that the face was cut out of
     if (source.contains(epi_MAIN_UV_IMAGE)) carrier.set(epi_MAIN_UV_IMAGE).share(source.set(epi_MAIN_UV_IMAGE));
     carrier.remove(epi_MAIN_VISUAL_CUE);
     carrier.remove(epi_PRE_CUE);

@@ -203,7 +203,7 @@ float vcv_RelatorPluginRelator::sim(const uint32* arr1A, int32 arr1SizeA, const 
   const auto partsOf = [&](const uint32* arrA, int32 arrSizeA, int32 numberA) -> Parts {
     const evc_Words given = evc_words(arrA, arrSizeA);
     if (given.size() < header) throw ert_Error("%s:\nIncorrect cue formet", kSignature);
-    if (given[0] / 4 > given.size() || given[0] / 4 < header) {
+    if (given[0] % 4 != 0 || given[0] / 4 > given.size() || given[0] / 4 < header) {
       throw ert_Error("%s:\nCorrupt cue data (size mismatch)", kSignature);
     }
     if (compactHeaderE) return {given[1], &given[0] + header, given[0] - 4 * header};

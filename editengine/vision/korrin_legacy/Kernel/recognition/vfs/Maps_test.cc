@@ -34,6 +34,8 @@ TEST(SimNormers, Rescale) {
   vfs_SimNormerArr twice;
   twice.arrE.append(vfs_AvgSimNormer());
   twice.arrE.append(vfs_L1SimNormer());
+  ebs_FloatArr equal(10);
+  equal.fill(0.3f);
   const struct {
     const vfs_SimNormer& normer;
     ebs_FloatArr sims, normed;
@@ -44,7 +46,7 @@ TEST(SimNormers, Rescale) {
       {vfs_L1SimNormer(), {1, -1}, {0.25f, -0.25f}},
       {vfs_L2SimNormer(), {1, -1}, {0.25f, -0.25f}},
       {vfs_L2SimNormer(), {0, 0}, {0, 0}},
-      {deviation, {0.5f, 0.5f}, {0.5f, 0.5f}},
+      {deviation, equal, equal},
       {deviation, {0, 2}, {0, 0.2f}},
       {window, {0.2f, 0.6f, 1, 0.8f}, {0.2f, 0.7f, 1, 0.8f}},
       {twice, {0.2f, 0.4f, 0.6f}, {0.2f, 0.25f, 0.3f}},

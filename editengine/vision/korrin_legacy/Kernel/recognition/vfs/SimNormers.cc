@@ -14,10 +14,6 @@ void moveTypical(ebs_FloatArr& simArrA, float typicalA) {
   for (float& sim : simArrA) sim = (lack + sim) * 0.5f;
 }
 
-float sumOfSquares(const ebs_FloatArr& simArrA) {
-  return std::inner_product(simArrA.begin(), simArrA.end(), simArrA.begin(), 0.0f);
-}
-
 }  // namespace
 
 void vfs_SimNormer::fields(ebs_Fields& fieldsA) {
@@ -52,7 +48,7 @@ void vfs_L2SimNormer::fields(ebs_Fields& fieldsA) {
 }
 
 void vfs_L2SimNormer::norm(ebs_FloatArr& simArrA) const {
-  const float squares = sumOfSquares(simArrA);
+  const float squares = std::inner_product(simArrA.begin(), simArrA.end(), simArrA.begin(), 0.0f);
   if (squares > 0) scale(simArrA, float(factorE * std::sqrt(double(simArrA.size() / squares))));
 }
 
@@ -63,9 +59,12 @@ void vfs_StdDevSimNormer::fields(ebs_Fields& fieldsA) {
 
 void vfs_StdDevSimNormer::norm(ebs_FloatArr& simArrA) const {
   if (simArrA.size() == 0) return;
-  const float mean = std::accumulate(simArrA.begin(), simArrA.end(), 0.0f) / simArrA.size();
-  const float variance = sumOfSquares(simArrA) / simArrA.size() - mean * mean;
-  if (variance > 0) scale(simArrA, factorE / std::sqrt(variance));
+  // From the distances to the mean, so that rounding gives equal values no deviation.
+  const double mean = std::accumulate(simArrA.begin(), simArrA.end(), 0.0) / simArrA.size();
+  double squares = 0;
+  for (const float sim : simArrA) squares += (sim - mean) * (sim - mean);
+  const float deviation = float(std::sqrt(squares / simArrA.size()));
+  if (deviation > 0) scale(simArrA, factorE / deviation);
 }
 
 void vfs_SimNormerArr::fields(ebs_Fields& fieldsA) {

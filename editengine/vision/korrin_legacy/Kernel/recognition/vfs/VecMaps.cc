@@ -56,7 +56,10 @@ void vfs_SubVecMap::fields(ebs_Fields& fieldsA) {
 
 ets_FloatVec vfs_SubVecMap::map(const ets_FloatVec& inVecA) const {
   const int64 size = sizeE == -1 ? std::max<int64>(int64(inVecA.size()) - offsetE, 0) : sizeE;
-  if (offsetE + size > inVecA.size()) refuse("input vector too small");
+  if (offsetE + size > inVecA.size()) {
+    throw ert_Error("%s:\ninput vector too small",
+                    "ets_VectorMap& vfs_SubVecMap::map( const ets_FloatVec& inVecA, ets_FloatVec& outVecA ) const");
+  }
   return inVecA.subVec(int32(size), offsetE);
 }
 

@@ -93,7 +93,7 @@ float vqc_AdvancedCue::score() const { return dataE.size() < kHeaderSize ? -1 : 
 
 void vqc_AdvancedCue::score(float scoreA) {
   if (dataE.size() < kHeaderSize) throw ert_Error("void vqc_AdvancedCue::score( float scoreA ):\ncue is empty");
-  const bool isClosed = vqc_hammingTest(words(), kParity, kNegParity) == vqc_SOUND && evc_testChecksum(&words()[0]);
+  const bool isClosed = vqc_hammingTest(words(), kParity, kNegParity) == vqc_SOUND && dataE.sum() == -1;
   dataE[6] = ebs_toInt32(std::rint(scoreA * kScoreUnit));
   if (isClosed) finalize();
 }
@@ -156,12 +156,12 @@ void vqc_AdvancedCue::checkConsistency() const {
 bool vqc_AdvancedCue::convertFrom(const ebs_Object& objectA) {
   const auto* const cue = dynamic_cast<const vqc_Cue*>(&objectA);
   if (!cue) return false;
-  if (cue->bits() != 4) {
-    throw ert_Error("%s:\ncueL.bits() == %i, 4 expected",
-                    "ebs_Object& vqc_AdvancedCue::operator=( const ebs_Object& objectA )", cue->bits());
-  }
+  constexpr char kSignature[] = "ebs_Object& vqc_AdvancedCue::operator=( const ebs_Object& objectA )";
+  if (cue->bits() != 4) throw ert_Error("%s:\ncueL.bits() == %i, 4 expected", kSignature, cue->bits());
   vqc_AdvancedCue made;
   made.alloc(cue->size());
+  // A cue from a stream may hold less than it states.
+  if (int64(cue->data().size()) < cue->size() / 8) throw ert_Error("%s:\ncueL has too few values", kSignature);
   made.setHeader(cue->formatId(), -1, cue->invNormE);
   std::copy_n(cue->data().begin(), cue->size() / 8, made.dataE.begin() + kHeaderSize);
   made.finalize();

@@ -1,12 +1,15 @@
+#include <cstring>
 #include <random>
 
 #include "foundation/ebs/BoxedValues.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/ByteImage.h"
+#include "images/eim/UVByteImage.h"
 #include "recognition/vqc/Converter.h"
 #include "recognition/vqc/HammingCode.h"
 #include "recognition/vqc/Library.h"
 #include "recognition/vqc/MasterGraph.h"
+#include "tracking/epi/ModuleList.h"
 
 namespace {
 
@@ -185,6 +188,17 @@ TEST(Converter, MakesTemplatesThatCompare) {
   for (int32 seed = 2; seed < 12; ++seed) {
     EXPECT_GT(same - 0.2, relator.sim(face, templateOf(picture(seed, 0), false))) << seed;
   }
+  // A face that was stored without its colours comes back without those of its picture.
+  epi_CommonDCR carrier;
+  picture(1, 0) >> carrier;
+  carrier.set(epi_MAIN_UV_IMAGE, eim_UVByteImage(200, 240));
+  carrier.set(epi_MAIN_SPATIAL_GRAPH, landmarks);
+  converter.landmarkerE = epi_ModuleList();  // tells no confidence
+  for (const char* const mode : {"out", "restore", "off"}) {
+    converter.execute("set pretemplate mode", mode);
+    carrier = converter.in(carrier).out();
+  }
+  EXPECT_GT(relator.sim(face, carrier.object<vqc_Cue>(epi_MAIN_VISUAL_CUE)), same - 0.1);
   // As words they are as alike as as objects.
   const vqc_Cue other = templateOf(picture(2, 0), false);
   const std::vector<uint32> words1 = wordsOf(face), words2 = wordsOf(other);
@@ -251,6 +265,13 @@ TEST(Relators, SayWhatIsWrong) {
   relator.cueFormatIdE = 9;
   EXPECT_THAT(ert_messageOf(compare), HasSubstr("Cue 1 has errors:\nCue format id 0 is not supported"));
   relator.cueFormatIdE = -1;
+  // Some bytes before the template.
+  std::vector<uint8> bytes(2 + 4 * words.size(), 0xAA);
+  std::memcpy(&bytes[2], words.data(), 4 * words.size());
+  ebs_String report;
+  EXPECT_FALSE(relator.isConsistent(&bytes[0], &report));
+  EXPECT_THAT(report.c_str(), HasSubstr("discovered an offset of 2 bytes"));
+  EXPECT_TRUE(relator.isConsistent(&bytes[2], &report)) << report.c_str();
   std::mt19937 random(1);
   const std::vector<uint32> sound = words;
   for (int32 i = 0; i < 3000; ++i) {

@@ -64,9 +64,7 @@ double weightedSum(const int32* productsA, const float* weightsA, int32 countA) 
 }  // namespace
 
 void vqc_WeightedRelator::init() const {
-  const auto fail = [this](const char* reasonA) {
-    throw ert_Error("void %s::init() const:\n%s", classId().name(), reasonA);
-  };
+  const auto fail = [this](const char* reasonA) { throw ert_Error("%s:\n%s", initSignature(), reasonA); };
   if (!dataE) fail("dataE must be ebs_ObjectSet");
   if (!dataE->contains(WEIGHTS)) fail("weight array missing");
   if (!dataE->contains(BITS)) fail("quantum exponent missing");
@@ -195,10 +193,17 @@ float vqc_WeightedRelator::checkedSim(evc_Words words1A, evc_Words words2A) cons
 }
 
 bool vqc_WeightedRelator::isConsistent(const void* templatePtrA, ebs_String* reportPtrA) const {
-  // Nobody tells how long the template is: no more of it is read than it states, and than templates may have.
-  const auto* const words = static_cast<const uint32*>(templatePtrA);
-  const std::string errors =
-      words ? report({words, std::clamp<size_t>(words[0], 4, kMaxBytes) / 4}) : "Template pointer is NULL\n";
+  std::vector<uint32> words;
+  if (templatePtrA) {
+    // Nobody tells how long the template is: no more of it is read than it states, and of one that states what no
+    // template has, only where its header may lie. Nor does it have to lie at the address of a word.
+    uint32 bytes = 0;
+    std::memcpy(&bytes, templatePtrA, sizeof bytes);
+    const uint32 maxBytes = bytes <= kMaxBytes ? kMaxBytes : 4 * (vqc_Cue::kHeaderSize + 1);
+    words.resize(std::clamp<uint32>(bytes, 4, maxBytes) / 4);
+    std::memcpy(words.data(), templatePtrA, 4 * words.size());
+  }
+  const std::string errors = report(words);
   if (reportPtrA) *reportPtrA = errors;
   return errors.empty();
 }
@@ -231,16 +236,16 @@ std::string vqc_WeightedRelator::report(evc_Words wordsA) const {
     } catch (const ert_Error& error) {
       report = std::string("Self comparison failed: ") + error.message() + "\n";
     }
-  } else if (!isSized && classId != cueClass().id()) {
+  } else if (std::count(report.begin(), report.end(), '\n') >= 3) {
     // Perhaps the template begins a few bytes later.
-    for (size_t offset = 1; offset <= 4 && wordsA.size() > vqc_Cue::kHeaderSize; ++offset) {
+    for (size_t offset = 0; offset <= 4 && wordsA.size() > vqc_Cue::kHeaderSize; ++offset) {
       uint32 header[4];
       std::memcpy(header, reinterpret_cast<const uint8*>(wordsA.data()) + offset, sizeof header);
       if (header[1] != cueClass().id() || !hasFormat(header[3])) continue;
-      report +=
-          ebs_String::fromFormat("Template appears to be misaligned. Alignment test discovered an offset of %i bytes\n",
-                                 int32(offset))
-              .string();
+      const char* const format =
+          offset == 0 ? "Alignment test passed\n"
+                      : "Template appears to be misaligned. Alignment test discovered an offset of %i bytes\n";
+      report += ebs_String::fromFormat(format, int32(offset)).string();
       break;
     }
   }
@@ -339,7 +344,7 @@ void vqc_AdvancedRelator::fields(ebs_Fields& fieldsA) {
 
 void vqc_AdvancedRelator::checkBits(int32 bitsA) const {
   if (bitsA != 4) {
-    throw ert_Error("%s:\nquantum exponent '%i' must be 4", "void vqc_AdvancedRelator::init()", bitsA);
+    throw ert_Error("%s:\nquantum exponent '%i' must be 4", initSignature(), bitsA);
   }
 }
 

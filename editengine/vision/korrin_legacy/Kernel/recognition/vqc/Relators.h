@@ -45,6 +45,7 @@ class vqc_WeightedRelator : public evc_Relator {
   void initRead() const;
   const Prepared& prepared(const char* signatureA) const;
   virtual void checkBits(int32) const {}
+  virtual const char* initSignature() const = 0;
 
   // The weighted sum of two templates' values. Throws when there are too few.
   float rawSum(evc_Words data1A, evc_Words data2A) const;
@@ -86,6 +87,7 @@ class vqc_Relator : public vqc_WeightedRelator {
   float imageStampThrE = 0.98f;  // of cues, only below this similarity
 
  protected:
+  const char* initSignature() const override { return "void dqc_Relator::init() const"; }
   float compare(evc_Words words1A, evc_Words words2A) const override;
   const ebs_ClassId& cueClass() const override { return vqc_Cue::staticClassId(); }
   void checkHeader(evc_Words wordsA, std::string& reportA) const override;
@@ -106,6 +108,7 @@ class vqc_AdvancedRelator : public vqc_WeightedRelator {
 
  protected:
   void checkBits(int32 bitsA) const override;
+  const char* initSignature() const override { return "void vqc_AdvancedRelator::init()"; }
   float compare(evc_Words words1A, evc_Words words2A) const override;
   const ebs_ClassId& cueClass() const override { return vqc_AdvancedCue::staticClassId(); }
 };
