@@ -189,6 +189,12 @@ TEST(vbf_LocalScanInfo, PrefersWhatPassedMoreLevels) {
   EXPECT_EQ(info.candidates(), 0);
   EXPECT_NEAR(info.score(), (-0.1 + 2 + 1) / 3 - 1, 1e-6);
   EXPECT_EQ(info.center(), ets_Float2DVec(1 + 4 + 24, 1 + 24));
+
+  // Two that are more than sure do not make each other doubtful.
+  info.reset();
+  for (const int32 position : {0, 1}) info.addFirst(position, 3);
+  info.finish(0, scanner);
+  EXPECT_EQ(info.score(), 1);
 }
 
 }  // namespace

@@ -70,7 +70,7 @@ void vbf_LocalScanInfo::average(const vbf_LocalScanner& scannerA) {
   for (int32 i = 0; i < positionsE.size(); ++i) {
     sum += activitiesE[i];
     center += scannerA.center(positionsE[i]) * activitiesE[i];
-    doubt = static_cast<float>(doubt * (1.0 - activitiesE[i]));
+    doubt = static_cast<float>(doubt * (1.0 - std::min(activitiesE[i], 1.0f)));
   }
   bestCenterE = center * (1 / sum);
   bestActivityE = 1 - doubt;

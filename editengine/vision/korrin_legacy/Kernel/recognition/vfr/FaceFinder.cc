@@ -5,6 +5,7 @@ void vfr_FaceFinder::init() const {
 }
 
 void vfr_FaceFinder::freeWorkMemory() {
+  dropResults();
   if (detectorE) detectorE->freeWorkMemory();
 }
 
@@ -26,8 +27,7 @@ const void* vfr_FaceFinder::execute(const ebs_String& commandA, const void* argP
   return nullptr;
 }
 
-void vfr_FaceFinder::put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA,
-                         float actA) const {
-  resultsE->put(infoA, boxA, graphA, actA, dcr());
+void vfr_FaceFinder::put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA) const {
+  resultsE->put(infoA, boxA, graphA, infoA.actE, dcr());
   dcr().set(epi_POSE_INFO, ebs_FloatArr{infoA.tiltE, infoA.panE, infoA.rollE, 1});
 }

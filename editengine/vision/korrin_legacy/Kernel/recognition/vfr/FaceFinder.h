@@ -15,6 +15,8 @@
 //   "set roll step range"   float step, a: the same in other steps
 class vfr_FaceFinder : public epi_Module {
  public:
+  explicit vfr_FaceFinder(float rollStepA = 22.5f) : rollSearchE(rollStepA) {}
+
   void init() const override;
   void freeWorkMemory() override;
 
@@ -32,7 +34,7 @@ class vfr_FaceFinder : public epi_Module {
   template <class Detector>
   Detector& detector(const char* signatureA, const char* neededA) const;
   // Makes the carrier the result for a face, whose pose the detector knows.
-  void put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA, float actA) const;
+  void put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA) const;
 
   ebs_ObjectRef detectorE;
   vfr_RollSearch rollSearchE;

@@ -108,6 +108,5 @@ void vfr_MultiPoseFaceDetector::outProcess() const {
   egp_SpatialGraph graph = std::as_const(*graphsE)[info->gdxE].object<egp_SpatialGraph>();
   vde_placePosedGraph(*info, kBoxSize, kBoxSize, graph);
   graph.principalMatE = vde_poseMat({info->tiltE, info->panE, info->rollE}, vde_ROLL_PAN_TILT);
-  // Frontal faces may have more than a detector's greatest activity.
-  put(*info, info->box(kBoxSize, kBoxSize), graph, std::clamp(info->actE, -1.0f, 1.0f));
+  put(*info, info->box(kBoxSize, kBoxSize), graph);
 }

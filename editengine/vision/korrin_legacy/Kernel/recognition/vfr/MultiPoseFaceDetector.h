@@ -9,9 +9,8 @@ class vpf_PyramidSatDetector;
 // detections that overlap one is kept, frontal ones first.
 //
 // More commands:
-//   "set range"    float minimum, maximum: the distance between each channel's reference landmarks, in pixels; without
-//   a
-//                  positive maximum as far as the image allows
+//   "set range"    float minimum, maximum: the distance between each channel's reference landmarks, in pixels; a
+//                  maximum of 0 or less is as far as the image allows
 //   "set region"   int32 xMin, yMin, xMax, yMax: where to look; an empty region is the whole image
 class vfr_MultiPoseFaceDetector : public vfr_FaceFinder {
   ebs_CLASS(vfr_MultiPoseFaceDetector);

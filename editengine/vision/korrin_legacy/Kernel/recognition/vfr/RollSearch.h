@@ -6,6 +6,9 @@
 // fields are part of a finder module's.
 class vfr_RollSearch {
  public:
+  // The step, in degrees, is for models that do not tell one. Without any, other angles than 0 are refused.
+  explicit vfr_RollSearch(float stepA = 0) : slantStepAngleDegE(stepA) {}
+
   void fields(ebs_Fields& fieldsA, int32 sinceA = 0);
 
   // Looks for rolls from -angleA to angleA degrees, in the steps that the model gives; the second form changes these.
@@ -22,6 +25,6 @@ class vfr_RollSearch {
  private:
   // In degrees; no steps for the image as it is.
   float slantStartAngleDegE = 0;
-  float slantStepAngleDegE = 0;
+  float slantStepAngleDegE;
   int32 slantStepsE = 0;
 };

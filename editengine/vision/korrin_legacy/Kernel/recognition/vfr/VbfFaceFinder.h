@@ -11,6 +11,8 @@ class vbf_Detector;
 class vfr_VbfFaceFinder : public vfr_FaceFinder {
   ebs_CLASS(vfr_VbfFaceFinder);
 
+  vfr_VbfFaceFinder() : vfr_FaceFinder(0) {}
+
   void fields(ebs_Fields& fieldsA) override;
   bool canExecute(const ebs_String& commandA) const override;
 

@@ -73,7 +73,7 @@ void vfr_VdeFaceFinder::outProcess() const {
   if (!place(*info, graph)) {
     graph.principalMatE = vde_poseMat({info->tiltE, info->panE, info->rollE}, vde_ROLL_PAN_TILT);
   }
-  put(*info, info->box(detector.width(), detector.height()), graph, info->actE);
+  put(*info, info->box(detector.width(), detector.height()), graph);
   if (!placeGraphListIntoDcrE) return;
   const auto graphs = ert_make<ebs_ObjectList>();
   for (const vde_DetInfo& face : resultsE->infos()) {

@@ -81,7 +81,8 @@ TEST_F(vfr_FaceFinders, TurnTheImageForDetectorsThatCannot) {
   eim_ByteImage face, turned;
   face.copy(eim_ByteImage(portraitE), {130, 30, 330, 230});
   const ets_Float2DAlt toTurned = vfr_rotateImage(face, turned, -0.3927f);
-  make(faceFinder(detector(kFace)));
+  // The oldest models only have a detector, and are turned in steps of 22.5 degrees.
+  make("vfr_VdeFaceFinder" + (kModule + ("vfr_VdeFaceFinder version = 1.00 detector = " + detector(kFace))));
   execute("set range", 30.0f, 100.0f);
   EXPECT_EQ(find(turned).size(), 0);
   execute("set roll", 30.0f);

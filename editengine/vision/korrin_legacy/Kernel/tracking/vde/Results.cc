@@ -38,7 +38,7 @@ void vde_Results::put(const vde_DetInfo& infoA, const vde_Detector& detectorA, e
 void vde_Results::put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA, float actA,
                       epi_CommonDCR& carrierA) const {
   carrierA.beginResult(entriesE);
-  carrierA.setConfidence((actA + 1) * 0.5f);
+  carrierA.setConfidence(std::clamp((actA + 1) * 0.5f, 0.0f, 1.0f));
   carrierA.setApproved(infoA.actE > 0);
   carrierA.set(epi_TOOLKIT_BOUNDING_BOX, boxA);
   carrierA.set(epi_MAIN_SPATIAL_GRAPH, graphA);

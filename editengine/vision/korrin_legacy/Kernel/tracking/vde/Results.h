@@ -20,7 +20,7 @@ class vde_Results {
   // Makes the carrier the detection's result: box, landmarks, confidence and whether it is approved.
   void put(const vde_DetInfo& infoA, const vde_Detector& detectorA, epi_CommonDCR& carrierA,
            const char* signatureA) const;
-  // The same with a box and landmarks that others made. The activity, from -1 to 1, tells the confidence.
+  // The same with a box and landmarks that others made. The activity tells the confidence: 0 up to -1, 1 from 1 on.
   void put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA, float actA,
            epi_CommonDCR& carrierA) const;
 
