@@ -70,9 +70,10 @@ void vfh_BitImgCue::binarize(const eim_ByteImage& imageA, int32 radiusA) {
 }
 
 void vfh_BitImgCue::checkPlace(int32 xA, int32 yA, int32 widthA) const {
-  constexpr char kSignature[] = "void vfh_BitImgCue::getPatch( int32 xA, int32 yA, uint32* arrA ) const";
-  if (yA < 0 || yA > height() - widthA) throw ert_Error("%s:yA (%i) is out of range", kSignature, yA);
-  if (xA < 0 || xA > 32 * wordsPerRow() - widthA) throw ert_Error("%s:xA (%i) is out of range", kSignature, xA);
+  constexpr char kReason[] =
+      "void vfh_BitImgCue::getPatch%i( int32 xA, int32 yA, uint32* arrA ) const:%s (%i) is out of range";
+  if (yA < 0 || yA > height() - widthA) throw ert_Error(kReason, widthA, "yA", yA);
+  if (xA < 0 || xA > 32 * wordsPerRow() - widthA) throw ert_Error(kReason, widthA, "xA", xA);
 }
 
 uint32 vfh_BitImgCue::rowAt(int32 xA, int32 yA, uint32 maskA) const {

@@ -65,7 +65,7 @@ vfh_FaceModule::Face vfh_FaceModule::faceAround(int32 groupA, int32 patchWidthA,
 
 void vfh_Converter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(108, staticClassId());
+  fieldsA.version(108, staticClassId());
   fieldsA("lm ref =          ", lmRefE);
   fieldsA("ref graph =       ", refGraphE);
   fieldsA("eye distance =    ", eyeDistanceE);
@@ -166,7 +166,7 @@ void vfh_Converter::inProcess() const {
 
 void vfh_AdvancedConverter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(100, staticClassId());
+  fieldsA.version(100, staticClassId());
   fieldsA("lm ref =       ", lmRefE);
   fieldsA("ref graph =    ", refGraphE);
   fieldsA("eye distance = ", eyeDistanceE);
@@ -197,7 +197,7 @@ void vfh_AdvancedConverter::inProcess() const {
 
 void vfh_BitImgConverter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(102, staticClassId());
+  fieldsA.version(102, staticClassId());
   fieldsA("lm ref =        ", lmRefE);
   fieldsA("ref graph =     ", refGraphE);
   fieldsA("eye distance =  ", eyeDistanceE);

@@ -61,7 +61,7 @@ float vfh_TwinCue::similarity(const evc_Cue& cueA) const {
 
 void vfh_TwinConverter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(100, staticClassId());
+  fieldsA.version(100, staticClassId());
   fieldsA("cnv 1 ref = ", cnv1RefE);
   fieldsA("cnv 2 ref = ", cnv2RefE);
 }
@@ -83,10 +83,10 @@ void vfh_TwinConverter::inProcess() const {
   dcr().set(epi_MAIN_VISUAL_CUE).share(idCue);
 }
 
-void vfh_TwinMap::fields(ebs_Fields& fieldsA, int32 widthA) {
+void vfh_TwinMap::fields(ebs_Fields& fieldsA, int32 widthA, int32 weightWidthA) {
   const auto field = [&](const char* nameA, float& valueA) {
     std::string label = std::string(nameA) + " =";
-    label.resize(std::max<size_t>(label.size() + 1, widthA), ' ');
+    label.resize(widthA, ' ');
     fieldsA(label.c_str(), valueA);
   };
   field("ls 1 bound", ls1BoundE);
@@ -99,6 +99,7 @@ void vfh_TwinMap::fields(ebs_Fields& fieldsA, int32 widthA) {
   field("lth sim", lthSimE);
   field("uth sim", uthSimE);
   field("max sim", maxSimE);
+  widthA = weightWidthA;
   field("wgt 1", wgt1E);
   field("wgt 2", wgt2E);
 }
@@ -117,7 +118,7 @@ void vfh_TwinRelator::fields(ebs_Fields& fieldsA) {
   fieldsA.version(100, staticClassId());
   fieldsA("rel 1 ref =  ", rel1RefE);
   fieldsA("rel 2 ref =  ", rel2RefE);
-  mapE.fields(fieldsA, 13);
+  mapE.fields(fieldsA, 13, 8);
 }
 
 float vfh_TwinRelator::sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const {
@@ -167,7 +168,7 @@ void vfh_TwinArrRelator::fields(ebs_Fields& fieldsA) {
   fieldsA("sim normer 1 ref = ", simNormer1RefE);
   fieldsA("rel 2 ref =        ", rel2RefE);
   fieldsA("sim normer 2 ref = ", simNormer2RefE);
-  mapE.fields(fieldsA, 19);
+  mapE.fields(fieldsA, 19, 19);
 }
 
 ebs_FloatArr& vfh_TwinArrRelator::sim(const evc_Cue& cueA, const ebs_ObjectCollection& cueArrA,

@@ -39,8 +39,8 @@ class vfh_TwinConverter : public epi_Module {
 // From the two similarities to one: straight lines from minSim over lthSim and uthSim to maxSim. Between the thresholds
 // the weighted sum of both counts.
 struct vfh_TwinMap {
-  // The fields, with labels of this width.
-  void fields(ebs_Fields& fieldsA, int32 widthA);
+  // The fields, with labels of this width, and those of the weights.
+  void fields(ebs_Fields& fieldsA, int32 widthA, int32 weightWidthA);
   bool isUndecided(float sim1A) const { return ls1ThrE <= sim1A && sim1A <= us1ThrE; }
   // The second is null when there is none.
   float map(float sim1A, const float* sim2PtrA) const;

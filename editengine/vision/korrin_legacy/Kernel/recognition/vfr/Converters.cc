@@ -64,7 +64,7 @@ void vfr_TemplateModule::storeVector(const evc_FloatCue& cueA, int32 bitsA) cons
 
 void vfr_Converter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(109, staticClassId());
+  fieldsA.version(109, staticClassId());
   fieldsA("lm ref =            ", lmRefE, 108);
   fieldsA("ref graph =         ", refGraphE);
   fieldsA("scale factor =      ", scaleFactorE);
@@ -146,7 +146,7 @@ void vfr_Converter::inProcess() const {
 
 void vfr_AdvancedConverter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(103, staticClassId());
+  fieldsA.version(103, staticClassId());
   fieldsA("lm ref =                 ", lmRefE);
   fieldsA("feature vector creator = ", featureVectorCreatorE);
   fieldsA("cue mapper ref =         ", cueMapperRefE);

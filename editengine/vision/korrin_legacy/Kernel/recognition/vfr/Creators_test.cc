@@ -94,6 +94,8 @@ TEST(Converters, MakeTemplatesThatKnowTheFace) {
   jets.refGraphE = vfr_testReference();
   jets.centerGraphE = true;
   jets.gaborParamE = gaborParam();
+  // The version stands alone behind the module's own part.
+  EXPECT_THAT(ebs_streamOf(jets, esm_IO_TEXT), HasSubstr("\n1.09\nlm ref =            ebs_ObjectRef to NULL"));
   ebs_ObjectSet mapper;
   mapper.put(2, ebs_FloatObj(0.9f));
   mapper.put(3, ebs_FloatObj(40));

@@ -61,7 +61,7 @@ float vfr_FusedCue::similarity(const evc_Cue& cueA) const {
 
 void vfr_FusedConverter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(100, staticClassId());
+  fieldsA.version(100, staticClassId());
   fieldsA("converter list = ", converterListE);
 }
 
