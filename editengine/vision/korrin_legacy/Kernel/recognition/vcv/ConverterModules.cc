@@ -10,7 +10,7 @@ constexpr char kPluginInProcess[] = "void vcv_ConverterPluginModule::inProcess()
 
 void vcv_ConverterModule::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(101, staticClassId());
+  fieldsA.version(101, staticClassId());
   fieldsA("preset score =    ", presetScoreE, 101);
   fieldsA("lm ref =          ", landmarkerE);
   fieldsA("scorer ref =      ", scorerE, 101);
@@ -46,7 +46,7 @@ void vcv_ConverterModule::makeTemplate(const Face& faceA, float scoreA) const {
 
 void vcv_ConverterPluginModule::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(100, staticClassId());
+  fieldsA.version(100, staticClassId());
   fieldsA.block([&] {
     fieldsA("image trafo ref = ", imageTrafoE);
     fieldsA("compact header = ", compactHeaderE);

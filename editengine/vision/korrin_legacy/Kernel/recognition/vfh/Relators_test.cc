@@ -1,5 +1,6 @@
 #include <random>
 
+#include "foundation/ebs/ObjectTest.h"
 #include "recognition/vfh/BitRelators.h"
 #include "recognition/vfh/Converters.h"
 #include "recognition/vfh/Library.h"
@@ -118,6 +119,8 @@ TEST(Twins, LeaveTheSecondSimilarityForWhatTheFirstLeavesOpen) {
   for (const auto& c : kCases) {
     EXPECT_NEAR(map.map(c.sim1, c.sim2 == kNone ? nullptr : &c.sim2), c.expected, 1e-6) << c.sim1 << " " << c.sim2;
   }
+  EXPECT_THAT(ebs_streamOf(vfh_TwinRelator(), esm_IO_TEXT),
+              testing::HasSubstr("max sim =    0\nwgt 1 = 0\nwgt 2 = 0\n"));
   const vfh_TwinMap step{0, 1, 0, 1, 0, 0, 0, 0, 1, 1, 1, 0};  // no band between the thresholds
   for (const float sim : {-1.0f, 0.0f, 1.0f}) EXPECT_EQ(step.map(sim, nullptr), sim > 0) << sim;
 }

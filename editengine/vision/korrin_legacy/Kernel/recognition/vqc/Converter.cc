@@ -5,7 +5,7 @@
 
 void vqc_Converter::fields(ebs_Fields& fieldsA) {
   epi_Module::fields(fieldsA);
-  fieldsA.namedVersion(102, staticClassId());
+  fieldsA.version(102, staticClassId());
   fieldsA("lm ref =                     ", landmarkerE);
   fieldsA("feature vector creator ref = ", featureVectorCreatorRefE);
   fieldsA("qtz ref =                    ", qtzRefE);
