@@ -20,7 +20,9 @@ class vin_NetFeature : public vlf_Feature {
   void specs(const vlf_Specs& specsA) override { specsE = specsA; }
   int32 stages() const override { return 1; }
   int32 activeStages() const override { return 1; }
-  using vlf_Feature::activeStages;
+  // Detectors ask all their features for fewer stages, or all. A network keeps its only one; 0 is refused.
+  void activeStages(int32 stagesA) override;
+  void resetActiveStages() override {}
   // Throws unless there is a network, made for such windows and with an answer. Reading a network checks it so.
   void checkIntegrity() const override;
 
@@ -28,7 +30,7 @@ class vin_NetFeature : public vlf_Feature {
   int32 evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const override;
   using vlf_Feature::evaluate;
 
-  // Both throw: networks do not turn.
+  // Both throw, as networks do not turn; only a roll by 0 changes nothing.
   void roll(float angleA) override;
   void mirror(float angleA) override;
 

@@ -3,6 +3,7 @@
 #include "foundation/ebs/ObjectTest.h"
 #include "network_detectors/vin/Library.h"
 #include "network_detectors/vin/TestDigits.h"
+#include "patch_detectors/vlf/ChannelArr.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 
 using testing::HasSubstr;
@@ -99,6 +100,18 @@ TEST_F(NetworkFeatures, AreStagesOfACascade) {
   before.statusE = vlf_Opinion::PASSED;
   EXPECT_EQ(featureE.evaluate(patch, opinion), vlf_Opinion::PASSED);
   EXPECT_TRUE(opinion.hasSameFields(before));
+}
+
+TEST_F(NetworkFeatures, AreChannelsOfADetector) {
+  featureE.specsE.rollDevE = 15;
+  const ebs_ObjectPtr object = ebs_objectFrom("vlf_ChannelArr 1.00 feature list = ebs_ObjectList " +
+                                              ebs_streamOf(featureE, esm_IO_TEXT) + " end_of_list");
+  const auto& channels = dynamic_cast<const vlf_ChannelArr&>(*object);
+  channels.init(-45, 90, 8, 8);
+  channels.relaxStages(3);
+  ASSERT_EQ(channels.size(), 1);
+  EXPECT_NEAR(channels.channel(0).activity(window(200, 50)), featureE.activity(window(200, 50)), 1e-4);
+  EXPECT_THAT(ert_messageOf([&] { channels.init(45, 90, 8, 8); }), HasSubstr("vin_Feature::roll"));
 }
 
 TEST_F(NetworkFeatures, RefuseNetworksThatDoNotFit) {

@@ -54,33 +54,37 @@ class Canvas {
   }
 
   void interpolateReversed() {
-    for (int32 y = 0; y < imageE.height(); ++y) {
-      const uint8* const labels = labelsE.row(y);
-      const uint8* const end = labels + imageE.width();
-      for (const uint8* first = std::find(labels, end, kReversed); first < end;) {
-        const uint8* const behind = std::find_if(first, end, [](uint8 label) { return label != kReversed; });
-        bridge(y, static_cast<int32>(first - labels), static_cast<int32>(behind - labels));
-        first = std::find(behind, end, kReversed);
-      }
-    }
+    for (int32 y = 0; y < imageE.height(); ++y) bridgeRuns(y, 0, imageE.width(), kReversed);
   }
 
-  // Lets the sides of the face fade into the background, in rows that do not begin with the face.
+  // Lets the sides of the face fade into the background, in rows that do not begin with the face. The outline may have
+  // notches, as beside an ear: they are filled.
   void smoothBackground() {
-    const auto isFace = [](uint8 label) { return label != kBackground; };
     for (int32 y = 0; y < imageE.height(); ++y) {
       const uint8* const labels = labelsE.row(y);
-      const uint8* const end = labels + imageE.width();
-      const uint8* const first = std::find_if(labels, end, isFace);
-      if (first == labels || first == end) continue;
-      const uint8* const behind = std::find_if_not(first, end, isFace);
-      Pixel* const row = imageE.row(y);
-      fade(row + (first - labels), -1, static_cast<int32>(first - labels));
-      fade(row + (behind - labels) - 1, 1, static_cast<int32>(end - behind));
+      const auto isFace = [labels](int32 x) { return labels[x] != kBackground; };
+      int32 first = 0, last = imageE.width() - 1;
+      while (first <= last && !isFace(first)) ++first;
+      if (first == 0 || first > last) continue;
+      while (!isFace(last)) --last;
+      bridgeRuns(y, first, last, kBackground);
+      fade(imageE.row(y) + first, -1, first);
+      fade(imageE.row(y) + last, 1, imageE.width() - 1 - last);
     }
   }
 
  private:
+  // Fills each run of pixels with the label, from beginA up to endA.
+  void bridgeRuns(int32 yA, int32 beginA, int32 endA, Label labelA) {
+    const uint8* const labels = labelsE.row(yA);
+    const uint8* const end = labels + endA;
+    for (const uint8* first = std::find(labels + beginA, end, labelA); first < end;) {
+      const uint8* const behind = std::find_if(first, end, [labelA](uint8 label) { return label != labelA; });
+      bridge(yA, static_cast<int32>(first - labels), static_cast<int32>(behind - labels));
+      first = std::find(behind, end, labelA);
+    }
+  }
+
   // Fills a run of pixels with a ramp between the skin on both sides. At a side of the image it takes what is beside
   // it.
   void bridge(int32 yA, int32 beginA, int32 endA) {

@@ -222,21 +222,27 @@ class Strips : public Rendering {
 TEST_F(Strips, HiddenSkinIsFilledAndTheBackgroundFades) {
   vtp_Renderer renderer;
   renderer.backgroundSmoothingE = true;
-  renderer.render(modelE, imageE, 5 * kSide, kSide);
-  const uint8* const row = imageE.row(kSide / 2);
-  for (int32 x = 0; x < 5 * kSide; ++x) {
-    SCOPED_TRACE(x);
-    if (x < 10) {
-      EXPECT_NEAR(row[x], 128 - 78 * std::pow(0.99, 10 - x), 0.51);
-    } else if (x >= 40) {
-      EXPECT_NEAR(row[x], 128 + 22 * std::pow(0.99, x - 39), 0.51);
-    } else {
-      EXPECT_NEAR(row[x], x < 20 ? 50 : x >= 30 ? 150 : 50 + 10 * (x - 20 + 0.5), 0.51);
+  // Where the second square is missing, the face has a notch.
+  vtp_Model notched = modelE;
+  notched.triagArrE = {modelE.triagArrE[0], modelE.triagArrE[1], modelE.triagArrE[4], modelE.triagArrE[5]};
+  for (const vtp_Model* const model : {&notched, &modelE}) {
+    renderer.render(*model, imageE, 5 * kSide, kSide);
+    const uint8* const row = imageE.row(kSide / 2);
+    for (int32 x = 0; x < 5 * kSide; ++x) {
+      SCOPED_TRACE(x);
+      if (x < 10) {
+        EXPECT_NEAR(row[x], 128 - 78 * std::pow(0.99, 10 - x), 0.51);
+      } else if (x >= 40) {
+        EXPECT_NEAR(row[x], 128 + 22 * std::pow(0.99, x - 39), 0.51);
+      } else {
+        EXPECT_NEAR(row[x], x < 20 ? 50 : x >= 30 ? 150 : 50 + 10 * (x - 20 + 0.5), 0.51);
+      }
     }
   }
 
   renderer.backgroundSmoothingE = renderer.interpolateReversedE = false;
   renderer.render(modelE, imageE, 5 * kSide, kSide);
+  const uint8* const row = imageE.row(kSide / 2);
   EXPECT_EQ(row[5], 128);
   EXPECT_EQ(row[25], 231);  // lit by 3 / sqrt( 11 )
   renderer.renderReversedE = true;
