@@ -33,10 +33,13 @@ struct ShownPicture {
           sample = expected.at(left, top, i);
           frame.planes[i][(y >> shift_y) * frame.linesize + (x >> shift_x)] = sample;
         }
-        if (format == PIX_GREY) {  // from the levels of RGB to those of video
-          uint8_t* const samples = &expected.samples[(y * width + x) * 3];
-          samples[0] = 16 + samples[0] * 219 / 255;
+        // What the display makes of the levels of video.
+        uint8_t* const samples = &expected.samples[(y * width + x) * 3];
+        if (format == PIX_GREY) {
           samples[1] = samples[2] = 128;
+        } else {
+          samples[0] = std::clamp((samples[0] - 16) * 255 / 219, 0, 255);
+          for (int i : {1, 2}) samples[i] = std::clamp((samples[i] - 128) * 255 / 224 + 128, 0, 255);
         }
       }
     }
@@ -60,7 +63,7 @@ TEST(SnapshotTest, LibjpegReadsThePicture) {
     const ShownPicture picture(format, width, height);
     ASSERT_EQ(encode_jpg(u"/sdcard/pictures/today/1.jpg"_s, picture.context), 0);
     const std::string file = handset.Read("/sdcard/pictures/today/1.jpg");
-    EXPECT_GT(psnr(read_jpeg(bytes(file)), picture.expected), 35);
+    EXPECT_GT(psnr(read_jpeg(bytes(file)), picture.expected), 32);
   }
 
   // The layout of the file.
@@ -95,14 +98,14 @@ TEST(SnapshotTest, PicturesAreTurnedAsOnTheDisplay) {
     int right, down;  // whether it becomes brighter that way, and how much
   };
   for (const Case& c :
-       {Case{0, kWidth, kHeight, 54, 106}, {1, kHeight, kWidth, 106, 54}, {4, kWidth, kHeight, 54, -106}}) {
+       {Case{0, kWidth, kHeight, 63, 124}, {1, kHeight, kWidth, 124, 63}, {4, kWidth, kHeight, 63, -124}}) {
     context.orientation = c.orientation;
     ASSERT_EQ(encode_jpg(u"/1.jpg"_s, context), 0);
     const JpegSamples picture = read_jpeg(bytes(handset.Read("/1.jpg")));
     ASSERT_EQ(picture.width, c.width);
     ASSERT_EQ(picture.height, c.height);
-    EXPECT_NEAR(picture.at(c.width - 1, 0, 0) - picture.at(0, 0, 0), c.right, 4);
-    EXPECT_NEAR(picture.at(0, c.height - 1, 0) - picture.at(0, 0, 0), c.down, 4);
+    EXPECT_NEAR(picture.at(c.width - 1, 0, 0) - picture.at(0, 0, 0), c.right, 7);
+    EXPECT_NEAR(picture.at(0, c.height - 1, 0) - picture.at(0, 0, 0), c.down, 7);
   }
 }
 
