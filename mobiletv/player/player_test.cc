@@ -345,9 +345,8 @@ TEST_F(PlayerTest, ParameterSetsAndSnapshotBelongToThePicture) {
   output_of("ffmpeg -v error -ss 2 -i " + film + " -c copy -frames:v 1 -bsf:v " +
             "h264_mp4toannexb,filter_units=remove_types=6-9 " + frame);
   write_file("whole.264", std::string(sets.begin(), sets.end()) + read_file(frame));
-  const std::string report =
-      output_of("ffmpeg -i " + stream + " -i " + picture +
-                " -lavfi '[0]extractplanes=y[a];[1]extractplanes=y[b];[a][b]psnr' -f null - 2>&1");
+  const std::string report = output_of("ffmpeg -i " + stream + " -i " + picture +
+                                       " -lavfi '[0]format=gbrp[a];[1]format=gbrp[b];[a][b]psnr' -f null - 2>&1");
   const size_t at = report.find("average:");
   ASSERT_NE(at, std::string::npos) << report;
   EXPECT_GT(atof(report.c_str() + at + 8), 30);
