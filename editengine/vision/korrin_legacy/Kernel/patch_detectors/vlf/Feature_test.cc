@@ -175,6 +175,9 @@ TEST_F(vlf_Features, PosesTurnAndOverlapAroundTheCircle) {
   specs.rollE = 170;
   EXPECT_EQ(specs.rollOverlap(-180, 360), 30);
   EXPECT_EQ(specs.rollOverlap(-45, 90), -105);
+  EXPECT_EQ(specs.rollOverlap(-180, 20), 10);
+  EXPECT_TRUE(specs.matches(0, 0, -170, 0));
+  EXPECT_FALSE(specs.matches(0, 0, -169, 0));
   specs.mirror(90);
   EXPECT_EQ(specs.rollE, 10);
 }

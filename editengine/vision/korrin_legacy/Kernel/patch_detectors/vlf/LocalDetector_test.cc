@@ -6,6 +6,7 @@
 #include "patch_detectors/vlf/CompactRectFeature.h"
 #include "patch_detectors/vlf/Library.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
+#include "tracking/vde/Pose.h"
 
 namespace {
 
@@ -68,6 +69,7 @@ TEST_F(vlf_LocalDetectors, FindsEyesNearTheirPredictedPlaces) {
     predicted.addNode().idE = 9;
     EXPECT_GT(process(detector, "astronaut", predicted), 0.9f);
     expectEyes(graphE, 3);
+    EXPECT_NEAR(vde_poseVec(graphE.principalMatE, vde_ROLL_PAN_TILT).z, 3.3, 2);  // as the line between the eyes
     EXPECT_EQ(graphE.nodeIndex(9), 2);
   }
   EXPECT_LT(process(detector, "grass", eyesWith({}, {})), 0.1f);

@@ -1,7 +1,21 @@
 #include "patch_detectors/vlf/NodeDetector.h"
 
+#include <cmath>
+#include <numbers>
+
+#include "mathematics/egp/Alignment.h"
 #include "mathematics/egp/SpatialMap.h"
 #include "tracking/vde/Pose.h"
+
+namespace {
+
+// By how many degrees the landmarks of a face, perhaps a mirrored one, are turned in the image.
+float rollOf(const egp_SpatialGraph& graphA, const egp_SpatialGraph& refGraphA) {
+  const ets_Float2DMat mat = egp_alt(refGraphA, graphA, ets_RIGID_MIRROR).matE;
+  return std::atan2(-mat.xy, mat.yy) * 180 / std::numbers::pi_v<float>;
+}
+
+}  // namespace
 
 float vlf_NodeDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                                 egp_SpatialGraph& outGraphA) const {
@@ -18,6 +32,9 @@ float vlf_NodeDetector::process(const eim_Image& imageA, const egp_SpatialGraph&
   *confidencesE = scan.confidences;
 
   egp_SpatialGraph graph = scan.search.landmarks(scan.confidences, resetUndetectedPositionsE);
+  // The next detector, and trackers in the next picture, look for a face that is turned so.
+  ets_Float3DVec pose = this->pose();
+  pose.z += rollOf(graph, refGraphE.object<egp_SpatialGraph>());
   if (keepInputNodesE) vde_addMissingNodes(inGraphA, graph);
   if (shapeMapE) {
     const auto* const shapeMap = dynamic_cast<const egp_SpatialMap*>(shapeMapE.ptr());
@@ -26,17 +43,21 @@ float vlf_NodeDetector::process(const eim_Image& imageA, const egp_SpatialGraph&
     }
     graph = shapeMap->map(graph);
   }
-  graph.principalMatE = vde_poseMat(pose(), vde_ROLL_PAN_TILT);
+  graph.principalMatE = vde_poseMat(pose, vde_ROLL_PAN_TILT);
   outGraphA = graph;
   return confidence;
 }
 
 vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
                                                  const char* signatureA) const {
-  if (scanWidthE < 0 || scanHeightE < 0) {
-    throw ert_Error("%s:\ninvalid scan size (%i x %i)", signatureA, scanWidthE, scanHeightE);
-  }
   const vlf_PatchSize patch = patchSize();
+  const auto isSize = [](int32 widthA, int32 heightA) {
+    return widthA >= 0 && widthA <= INT16_MAX && heightA >= 0 && heightA <= INT16_MAX;
+  };
+  if (!isSize(scanWidthE, scanHeightE) || !isSize(patch.widthE, patch.heightE)) {
+    throw ert_Error("%s:\ninvalid scan size (%i x %i) or patch size (%i x %i)", signatureA, scanWidthE, scanHeightE,
+                    patch.widthE, patch.heightE);
+  }
   const ets_Float2DVec margin(1 + (patch.widthE + scanWidthE) * 0.5f, 1 + (patch.heightE + scanHeightE) * 0.5f);
   Scan scan{{refGraphE.object<egp_SpatialGraph>(), inGraphA, scanNodesE, margin}, {}, ebs_FloatArr(scanNodesE.size())};
   scan.search.makePicture(imageA, warpScaleThrE, interpolatedWarpingE, scan.picture.pixelsE);

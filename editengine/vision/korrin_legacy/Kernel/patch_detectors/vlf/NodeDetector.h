@@ -30,7 +30,7 @@ class vlf_NodeDetector : public vde_LocalDetector {
   virtual void scanNode(Scan& scanA, int32 nodeA) const = 0;
   // The confidence in all nodes together, once outliers no longer count as found.
   virtual float rate(Scan& scanA) const = 0;
-  // The tilt, pan and roll of the heads that the detector is made for.
+  // The tilt, pan and roll of the heads that the detector is made for, as the reference graph shows them.
   virtual ets_Float3DVec pose() const = 0;
 
   // The places where a window can stand whose centre is near the node's predicted one. vecMax is the last of them.

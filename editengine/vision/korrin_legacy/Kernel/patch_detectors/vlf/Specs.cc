@@ -42,10 +42,14 @@ void vlf_Specs::mirror(float angleA) {
 float vlf_Specs::rollOverlap(float startA, float rangeA) const {
   const float start = vlf_wrapAngle(startA);
   const float ownStart = vlf_wrapAngle(rollE - rollDevE);
-  return std::min(ownStart + 2 * rollDevE, start + rangeA) - std::max(ownStart, start);
+  // Either range may go on behind 180 degrees, where the other one begins at -180.
+  const auto overlap = [&](float turnA) {
+    return std::min(ownStart + turnA + 2 * rollDevE, start + rangeA) - std::max(ownStart + turnA, start);
+  };
+  return std::max({overlap(-360), overlap(0), overlap(360)});
 }
 
 bool vlf_Specs::matches(float tiltA, float panA, float rollA, float toleranceA) const {
   return std::abs(tiltA - tiltE) <= toleranceA + tiltDevE && std::abs(panA - panE) <= toleranceA + panDevE &&
-         std::abs(rollA - rollE) <= toleranceA + rollDevE;
+         std::abs(vlf_wrapAngle(rollA - rollE)) <= toleranceA + rollDevE;
 }

@@ -106,6 +106,7 @@ void vpf_SatDetector::addFeatures(const char* signatureA) const {
 
 const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
   constexpr char kSignature[] = "egp_SpatialGraph& %s::refGraph( int32 indexA ) const:\n%s";
+  init();
   const std::vector<ebs_RefTo<vpf_Feature>>& channels = *channelsE;
   const bool isChannel = indexA >= 0 && indexA < static_cast<int32>(channels.size());
   if (isChannel && channels[indexA]->hasGraph()) return channels[indexA]->graph();

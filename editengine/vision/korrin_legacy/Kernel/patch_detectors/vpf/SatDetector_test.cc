@@ -94,6 +94,11 @@ TEST_F(vpf_SatDetectors, AgreeHoweverTheyAreBuilt) {
   }
   expectFace(detect(*make<vde_Detector>(changed(detector(satFeature(kFace)), "features = false", "features = true"))));
 
+  // Each feature may have landmarks of its own, which a copy knows before its first search.
+  const std::string withEyes = changed(satFeature(kFace), "graph ref = NULL", "graph ref = " + kEyes);
+  const ebs_ObjectPtr copy = ebs_objectFrom(detector("ebs_ObjectArr { " + kFace + withEyes + "}"))->clone();
+  EXPECT_EQ(dynamic_cast<const vde_Detector&>(*copy).refGraph(1).nodeCount(), 2);
+
   // A region outside the image stands for the whole image.
   vde_DetInfoArr outside, whole;
   plain->process(photoE, ets_IntRect(600, 10, 700, 90), outside);
@@ -115,6 +120,8 @@ TEST_F(vpf_SatDetectors, TellHowTheFaceIsTurned) {
     for (int32 x = 0; x < 256; ++x) turned.row(y)[x] = upright.row(255 - x)[y];
   }
   expectFace(detect(*detector, upright), {79, 65, 104});
+  // Around 90 degrees, as a tracker counts that has seen the face turn the other way.
+  EXPECT_TRUE(detector->changeRollRange(-300, 60));
   const vde_DetInfoArr faces = detect(*detector, turned);
   expectFace(faces, {87, 79, 104}, 90);
 

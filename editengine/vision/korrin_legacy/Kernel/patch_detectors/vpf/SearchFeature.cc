@@ -54,7 +54,10 @@ std::vector<vpf_RollStep> vpf_rollSteps(int32 variantsA, const vpf_Search& searc
   std::vector<vpf_RollStep> steps;
   for (int32 k = 0; k < 4 * variantsA; ++k) {
     const float roll = (k - 2 * variantsA) * step;
-    if (min < roll && roll < max) steps.push_back({k % variantsA, k / variantsA - 2, roll});
+    const auto isWanted = [&](float rollA) { return min < rollA && rollA < max; };
+    // The search may go on behind 180 degrees.
+    if (!isWanted(roll) && !isWanted(roll + 360) && !isWanted(roll - 360)) continue;
+    steps.push_back({k % variantsA, k / variantsA - 2, roll});
   }
   return steps;
 }
