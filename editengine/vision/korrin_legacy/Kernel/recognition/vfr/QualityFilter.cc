@@ -85,7 +85,7 @@ void vfr_QualityFilter::inProcess() const {
   measureContrast(aligned.imageE, ref);
   measureFrequencies(aligned.imageE, ref.convexHull());
   qualityE->quality = static_cast<float>(qualityE->frequencyRatio * 100.0 / qualityE->contrast);
-  findSaturation(image, face, ref.nodeCount());
+  findSaturation(image, face, ref);
   if (!outputFurtherInfoE) return;
   qualityE->graph = aligned.graphE;
   showSaturation(image, face.convexHull());
@@ -133,14 +133,17 @@ void vfr_QualityFilter::measureFrequencies(const eim_ByteImage& alignedFaceA, co
   qualityE->frequencyRatio = static_cast<float>(middle / others);
 }
 
-void vfr_QualityFilter::findSaturation(const eim_ByteImage& imageA, const egp_SpatialGraph& faceA, int32 nodesA) const {
-  qualityE->nodeFlags.size(nodesA);
+void vfr_QualityFilter::findSaturation(const eim_ByteImage& imageA, const egp_SpatialGraph& faceA,
+                                       const egp_SpatialGraph& refA) const {
+  qualityE->nodeFlags.size(refA.nodeCount());
   qualityE->nodeFlags.fill(1);
   qualityE->saturated =
       qualityE->saturatedCount > saturationAreaThresholdE && qualityE->maximum > saturationIntensityThresholdE;
   if (!qualityE->saturated) return;
-  for (int32 i = 0; i < std::min(nodesA, faceA.nodeCount()); ++i) {
-    forGraysAround(faceA.node(i), imageA, [&](int32 grayA) {
+  for (int32 i = 0; i < refA.nodeCount(); ++i) {
+    const int32 index = faceA.nodeIndex(refA.node(i).idE);
+    if (index < 0) continue;
+    forGraysAround(faceA.node(index), imageA, [&](int32 grayA) {
       if (grayA > saturationThreshold()) qualityE->nodeFlags[i] = 0;
     });
   }

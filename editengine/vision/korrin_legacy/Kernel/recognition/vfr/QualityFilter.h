@@ -7,10 +7,12 @@
 // What vfr_QualityFilter finds out about a face. The face is what its outermost landmarks enclose. Where it has nothing
 // to measure, as without pixels or with a single gray, the numbers of type float are infinite or none.
 struct vfr_Quality {
-  float frequencyRatio = 0;  // the middle frequencies over all others: the sharper the picture, the higher
-  float quality = 0;         // 100 * frequencyRatio / contrast
-  float nodeMean = 0;        // of the grays around the selected landmarks
-  float contrast = 0;        // their variance / rangeBits^2
+  // The middle frequencies over all others: the sharper the picture, the higher. Small faces, which the working image
+  // enlarges, have only low frequencies, and need lower bands for it.
+  float frequencyRatio = 0;
+  float quality = 0;   // 100 * frequencyRatio / contrast: rises where a picture is blurred, dark or pale
+  float nodeMean = 0;  // of the grays around the selected landmarks
+  float contrast = 0;  // their variance / rangeBits^2
 
   // Grays of the face in the original picture.
   int32 minimum = 255;
@@ -59,7 +61,7 @@ class vfr_QualityFilter : public epi_Module {
   // Each fills its part of the result. An aligned face is the working image.
   void measureContrast(const eim_ByteImage& alignedFaceA, const egp_SpatialGraph& refA) const;
   void measureFrequencies(const eim_ByteImage& alignedFaceA, const ets_FloatPolygon& hullA) const;
-  void findSaturation(const eim_ByteImage& imageA, const egp_SpatialGraph& faceA, int32 nodesA) const;
+  void findSaturation(const eim_ByteImage& imageA, const egp_SpatialGraph& faceA, const egp_SpatialGraph& refA) const;
   void showSaturation(const eim_ByteImage& imageA, const ets_FloatPolygon& hullA) const;
 
   mutable ert_Scratch<vfr_Quality> qualityE;

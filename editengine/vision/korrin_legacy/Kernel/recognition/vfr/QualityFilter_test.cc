@@ -46,10 +46,13 @@ TEST(vfr_QualityFilter, FindsBlurredFacesLessSharp) {
   }
 }
 
-// A gray face with a bright line, which begins beside the first landmark.
+// A gray face with a bright line, which begins beside the first landmark. It has a landmark more than the reference.
 TEST(vfr_QualityFilter, FindsOverexposedPlaces) {
   vfr_initLib();
   const egp_SpatialGraph graph = egp_testGraph({{20, 20, 0}, {100, 20, 0}, {100, 100, 0}, {20, 100, 0}});
+  egp_SpatialGraph face = egp_testGraph({{60, 60, 0}});
+  face.node(0).idE = 9;
+  for (int32 i = 0; i < graph.nodeCount(); ++i) face.addNode() = graph.node(i);
   vfr_QualityFilter filter;
   filter.refGraphE = graph;
   filter.scaleFactorE = 1;
@@ -65,7 +68,7 @@ TEST(vfr_QualityFilter, FindsOverexposedPlaces) {
     eim_ByteImage image(128, 128);
     image.fill(100);
     std::fill_n(image.row(21) + 21, pixels, gray);
-    const vfr_Quality& quality = judge(filter, image, graph);
+    const vfr_Quality& quality = judge(filter, image, face);
     EXPECT_EQ(quality.saturatedCount, pixels);
     EXPECT_EQ(quality.saturated, saturated);
     EXPECT_THAT(quality.nodeFlags, ElementsAre(!saturated, 1, 1, 1));

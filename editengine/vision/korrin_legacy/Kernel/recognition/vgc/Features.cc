@@ -41,17 +41,22 @@ float vgc_RectGenderFeature::score(const eim_ByteImage& imageA, const egp_Spatia
   const ets_Float2DAlt alt = egp_alt(refGraphE, graphA, ets_RIGID);
   const float scale = static_cast<float>(std::sqrt(std::fabs(alt.matE.det())));
   const ets_Float2DVec center = alt.map({patchWidthE * 0.5f, patchHeightE * 0.5f});
-  if (!(scale >= 1) || !imageA.rect().inside(ebs_toInt32(center.x), ebs_toInt32(center.y)) ||
-      scale * patchWidthE > imageA.width() || scale * patchHeightE > imageA.height()) {
+  ets_Float2DVec corner = center - ets_Float2DVec(patchWidthE, patchHeightE) * (scale * 0.5f);
+  const ets_Int2DVec border(std::max(borderWidthE, 1), std::max(borderHeightE, 1));  // the scanner needs one
+  // Whether the picture shows the window; it may stick out as far as the border.
+  const auto fits = [scale](float beginA, int32 patchA, int32 borderA, int32 sizeA) {
+    const float margin = scale * borderA, size = scale * patchA;
+    return size <= sizeA && beginA >= -margin && beginA + size <= sizeA + margin;
+  };
+  if (!(scale >= 1) || !fits(corner.x, patchWidthE, border.x, imageA.width()) ||
+      !fits(corner.y, patchHeightE, border.y, imageA.height())) {
     return 0;
   }
-  ets_Float2DVec corner = center - ets_Float2DVec(patchWidthE, patchHeightE) * (scale * 0.5f);
   vpf_SatScanner scanner;
   scanner.patchWidthE = patchWidthE;
   scanner.patchHeightE = patchHeightE;
   scanner.minScaleE = scale;
   scanner.scaleStepE = scaleStepE;
-  const ets_Int2DVec border(std::max(borderWidthE, 1), std::max(borderHeightE, 1));  // the scanner needs one
   scanner.borderWidthE = border.x;
   scanner.borderHeightE = border.y;
   scanner.assign(useSubimageE ? subimage(imageA, scale, border, corner) : imageA, {});

@@ -14,7 +14,7 @@ class vgc_Feature : public ebs_Object {
 };
 
 // Lets a patch feature look at the face in an upright window. A face that is smaller than the window, or that the
-// picture cuts off, scores 0.
+// picture cuts off by more than the border, scores 0.
 class vgc_RectGenderFeature : public vgc_Feature {
   ebs_CLASS(vgc_RectGenderFeature);
 

@@ -90,19 +90,23 @@ TEST(vgc_RectGenderFeature, LooksThroughAWindowOnTheFace) {
   feature.featureArrE.share(patch);
   feature.patchWidthE = feature.patchHeightE = 20;
   feature.refGraphE = egp_testGraph({{5, 10, 0}, {15, 10, 0}});
-  const auto scoreOf = [&](float eyeDistanceA) {  // the eyes one above the other
-    return feature.score(image, egp_testGraph({{100, 90 - eyeDistanceA / 2, 0}, {100, 90 + eyeDistanceA / 2, 0}}));
+  const auto scoreOf = [&](float eyeDistanceA, float xA = 100) {  // the eyes one above the other
+    return feature.score(image, egp_testGraph({{xA, 90 - eyeDistanceA / 2, 0}, {xA, 90 + eyeDistanceA / 2, 0}}));
   };
   // The window is 80 pixels wide and begins at 60; its first pixel is the mean of two.
   EXPECT_NEAR(scoreOf(40), std::tanh(0.005 * 60.5), 0.005);
   EXPECT_NEAR(patch->pixelsE.row(19)[19], 136.5, 1);
-  EXPECT_EQ(scoreOf(9), 0);    // smaller than the window
-  EXPECT_EQ(scoreOf(110), 0);  // larger than the picture
+  EXPECT_EQ(scoreOf(9), 0);       // smaller than the window
+  EXPECT_EQ(scoreOf(110), 0);     // larger than the picture
+  EXPECT_EQ(scoreOf(40, 20), 0);  // cut off
+  EXPECT_GT(scoreOf(40, 35), 0);  // by less than the border
 
   // With a border of 8 pixels, and their grays spread over 0 to 255.
   feature.useSubimageE = true;
   EXPECT_NEAR(scoreOf(40), std::tanh(0.005 * 255 * 9.5 / 96), 0.005);
   EXPECT_NEAR(patch->pixelsE.row(19)[19], 255 * 85.5 / 96, 1);
+  EXPECT_EQ(scoreOf(40, 20), 0);
+  EXPECT_EQ(scoreOf(40, 180), 0);
 
   feature.patchWidthE = 19;
   EXPECT_THAT(ert_messageOf([&] { scoreOf(40); }), HasSubstr("too small for the patch feature"));
