@@ -95,7 +95,7 @@ class FileOutStream : public ByteOutStream {
   ~FileOutStream() override { close_file(); }
 
   // Finishes the file that is open, then creates this one or empties it. 0, or -1 when that fails.
-  int create_file(Stringr path, int mode = 0777);
+  int create_file(Stringr path, int mode = 0666);
   // 0, or -1 when bytes were lost since the file was created.
   int close_file();
   bool is_open() const { return descriptor_ >= 0; }

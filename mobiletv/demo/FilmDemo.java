@@ -1,5 +1,6 @@
 import java.io.File;
 import java.io.IOException;
+import java.util.StringJoiner;
 import java.util.function.LongSupplier;
 import talvane.quillon.EGLActivity;
 import talvane.quillon.Native;
@@ -37,8 +38,11 @@ class FilmDemo {
         ? play(() -> System.currentTimeMillis() - start, Native.get_file_time(film.getPath()), picture)
         : play(() -> Native.seek(-1), Native.seek(-2), picture);
     Native.close_file();
-    loudspeaker.finish(EGLActivity.soundChannels, EGLActivity.soundRate);
-    System.out.println("The player played " + film + ": see " + (seen ? picture + " and " : "") + sound);
+    StringJoiner results =
+        new StringJoiner(" and ", ": see ", "").setEmptyValue(", but there was nothing to see or hear");
+    if (seen) results.add(picture.getPath());
+    if (loudspeaker.finish(EGLActivity.soundChannels, EGLActivity.soundRate)) results.add(sound.getPath());
+    System.out.println("The player played " + film + results);
     EGLActivity.quit();
   }
 
@@ -77,6 +81,7 @@ class FilmDemo {
   }
 
   private static String time(long milliseconds) {
+    if (milliseconds < 0) return "an unknown time";
     return String.format("%d:%02d", milliseconds / 60_000, milliseconds / 1000 % 60);
   }
 }

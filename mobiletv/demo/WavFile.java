@@ -34,8 +34,13 @@ class WavFile extends OutputStream {
     bytes += count;
   }
 
-  synchronized void finish(int channels, int rate) throws IOException {
+  /** False, and there is no file, when there was no sound. */
+  synchronized boolean finish(int channels, int rate) throws IOException {
     out.close();
+    if (bytes == 0) {
+      file.delete();
+      return false;
+    }
     ByteBuffer header = ByteBuffer.allocate(HEADER).order(ByteOrder.LITTLE_ENDIAN);
     header.put(ascii("RIFF")).putInt(HEADER - 8 + bytes).put(ascii("WAVEfmt ")).putInt(16);
     header.putShort((short) 1).putShort((short) channels).putInt(rate).putInt(rate * channels * 2);
@@ -43,6 +48,7 @@ class WavFile extends OutputStream {
     try (RandomAccessFile start = new RandomAccessFile(file, "rw")) {
       start.write(header.array());
     }
+    return true;
   }
 
   private static byte[] ascii(String text) {

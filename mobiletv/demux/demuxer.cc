@@ -54,7 +54,7 @@ int FFAVDemuxer::seek_flush(int64_t time) {
   key_frame_seen = false;
   clock_base = NO_TIME;
   last_video_time = NO_TIME;
-  ended = false;
+  ended = read_ahead = false;
   pending.clear();
   for (FFAVStream* stream : streams) stream_flush(*stream);
   return format_seek(time);

@@ -101,9 +101,10 @@ class FFAVDemuxer : public FormatContext {
   bool key_frame_seen = false;
   int64_t clock_base = NO_TIME;  // the wall clock minus the time of what is shown
   int64_t last_video_time = NO_TIME;
+  bool ended = false;       // nothing more will be read
+  bool read_ahead = false;  // as far as can be: a stream without a frame has none to come soon
 
   // ---- The player's other notes
-  bool ended = false;                     // nothing more will be read
   int wide_video = -1;                    // live sources: 1 for pictures wider than 320 pixels, else 0
   CodecContext* current_video = nullptr;  // whose picture is shown
   bool stream_chosen[5] = {};             // by type

@@ -114,6 +114,10 @@ class PlayerShellTest {
     EGLActivity.changeSurface();
     waitForPixel(GREY);
     assert onLoop(() -> EGLActivity.renderer.mWidth) == 80;
+    Native.open_file("song");
+    waitForPixel(GROUND);
+    Native.open_file("film");
+    waitForPixel(GREY);
     Native.close_file();
     waitForPixel(GROUND);
   }

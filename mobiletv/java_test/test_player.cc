@@ -43,11 +43,11 @@ class TestPlayer : public Player {
   Tick poll(int64_t) override {
     const Turn turn;
     ++ticks;
-    return open_ ? NEW_PICTURE : NOTHING_NEW;
+    return current_video() ? NEW_PICTURE : NOTHING_NEW;
   }
   CodecContext* current_video() override {
     video_.out_data[0] = pixels_;
-    return open_ ? &video_ : nullptr;
+    return open_ && !sounds_only_ ? &video_ : nullptr;
   }
   void draw_subtitles(bool) override {}
   void close_source() override {
@@ -58,6 +58,7 @@ class TestPlayer : public Player {
     const Turn turn;
     if (path == u"too large"_s) pool_alloc(nullptr, 1 << 30);
     open_ = true;
+    sounds_only_ = path == u"song"_s;
     return path.length();
   }
   int open_device() override { return 0; }
@@ -107,7 +108,7 @@ class TestPlayer : public Player {
   }
 
  private:
-  bool open_ = false, paused_ = false, recording_ = false;
+  bool open_ = false, sounds_only_ = false, paused_ = false, recording_ = false;
   int64_t position_ = 0;
   Vector<EPGEvent> guide_;
   Vector<DVBChannelInfo> channels_;

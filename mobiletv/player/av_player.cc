@@ -20,6 +20,21 @@ int64_t heard_time(const FFAVStream& stream) {
          muldiv_round(buffer.ring.fill(), 1000, int64_t{buffer.sample_rate} * buffer.channels * kSampleBytes);
 }
 
+// Where in the index to go on: at this entry, or at the last key frame if that is shortly before it and all pictures
+// that follow need it.
+int playable_entry(const FFAVDemuxer& demuxer, int entry) {
+  constexpr int kLongestWayBack = 15000;
+  const Vector<AVIndexEntry2>& index = demuxer.index;
+  bool pictures_follow = false;
+  for (int i = index.count() - 1; i >= 0; --i) {
+    if (demuxer.streams[index[i].stream_index]->codec_type != CODEC_TYPE_VIDEO) continue;
+    pictures_follow |= i >= entry;
+    if (!pictures_follow || (i < entry && index[entry].timestamp - index[i].timestamp > kLongestWayBack)) break;
+    if (index[i].flags & PACKET_KEY) return std::min(i, entry);
+  }
+  return entry;
+}
+
 void append_set(const ParameterSet& set, Vector<uint8_t>* sets) {
   if (set.size == 0) return;
   for (const uint8_t byte : {0, 0, 0, 1}) sets->append(byte);
@@ -75,10 +90,9 @@ int AVPlayer::pause(bool paused) {
 int64_t AVPlayer::position() {
   if (!demuxer_) return NO_TIME;
   int64_t time = demuxer_->last_video_time;
-  if (!has_video()) {
-    for (const FFAVStream* stream : demuxer_->streams) {
-      if (stream->active) time = std::max(time, heard_time(*stream));
-    }
+  for (const FFAVStream* stream : demuxer_->streams) {
+    const int64_t heard = stream->active ? heard_time(*stream) : NO_TIME;
+    if (next_picture() > heard + kLongPicture) time = std::max(time, heard);
   }
   return time == NO_TIME ? 0 : time - demuxer_->start_time;
 }
@@ -104,7 +118,7 @@ void AVPlayer::go_to(int64_t time, int scale) {
   demuxer.last_video_time = time;
   if (result == 0 && time != NO_TIME) return;
   if (demuxer.index.count() > 0) {
-    demuxer.index_cursor = muldiv_round(demuxer.index.count(), scale, PLAY_SCALE);
+    demuxer.index_cursor = playable_entry(demuxer, muldiv_round(demuxer.index.count(), scale, PLAY_SCALE));
   } else if (demuxer.input) {
     demuxer.input->seek(muldiv_round(scale, demuxer.input->size(), PLAY_SCALE));
   }
@@ -131,7 +145,7 @@ int AVPlayer::set_volume(int volume) {
 
 // ---- What is playing, for others
 
-int AVPlayer::start_recording(Stringr path) { return dvb_log.create_file(path, 0666); }
+int AVPlayer::start_recording(Stringr path) { return dvb_log.create_file(path); }
 int AVPlayer::stop_recording() { return dvb_log.is_open() ? dvb_log.close_file() : 0; }
 bool AVPlayer::recording() { return dvb_log.is_open() && !dvb_log.failed(); }
 

@@ -56,12 +56,13 @@ class AVPlayer : public Player {
   LiveReceiver* receiver() const { return demuxer_ ? demuxer_->receiver : nullptr; }
 
   // ---- The tick
+  static constexpr int kLongPicture = 1000;  // sound has no picture to go with while one stays longer than that
   Tick play(int64_t now);
   void recover(int64_t now);
   bool receive(int64_t now);
   bool service_lacks_video() const;
   bool queues_are_stuck() const;
-  bool has_video() const;
+  int64_t next_picture() const;
   bool picture_stays(int64_t now) const;
   bool sound_suffices() const;
   void serve_sound_ports();

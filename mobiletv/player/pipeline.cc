@@ -157,10 +157,16 @@ bool AVPlayer::queues_are_stuck() const {
          (last != NO_TIME && last - first > kLongestTime);
 }
 
-bool AVPlayer::has_video() const {
-  const Vector<FFAVStream*>& streams = demuxer_->streams;
-  return std::any_of(streams.begin(), streams.end(),
-                     [](const FFAVStream* stream) { return stream->codec_type == CODEC_TYPE_VIDEO; });
+// The time of the picture that a film shows next, or the end of all times where there are only sounds now. NO_TIME:
+// that can't be said, since the picture may still arrive.
+int64_t AVPlayer::next_picture() const {
+  int64_t next = INT64_MAX;
+  for (const FFAVStream* stream : demuxer_->streams) {
+    if (stream->codec_type != CODEC_TYPE_VIDEO) continue;
+    if (!demuxer_->input || (stream->queue.empty() && !demuxer_->read_ahead)) return NO_TIME;
+    if (!stream->queue.empty()) next = std::min(next, stream->queue.first()->pts);
+  }
+  return next;
 }
 
 bool AVPlayer::picture_stays(int64_t now) const {
@@ -169,11 +175,15 @@ bool AVPlayer::picture_stays(int64_t now) const {
          demuxer.clock_base + demuxer.last_video_time >= now;
 }
 
-// Where there are only sounds, nothing is due while enough of them wait.
+// Nothing is due while enough sound waits and more of it comes before the next picture, if there is one: as in a slide
+// show, or in a song with a single picture.
 bool AVPlayer::sound_suffices() const {
+  const int64_t picture = next_picture();
   const Vector<FFAVStream*>& streams = demuxer_->streams;
-  return !has_video() && std::any_of(streams.begin(), streams.end(), [](const FFAVStream* stream) {
-    return stream->sound_buffer && stream->sound_buffer->is_full();
+  return std::any_of(streams.begin(), streams.end(), [&](const FFAVStream* stream) {
+    if (!stream->sound_buffer || !stream->sound_buffer->is_full()) return false;
+    const int64_t sound = stream->queue.empty() ? NO_TIME : stream->queue.first()->pts;
+    return picture == INT64_MAX || (sound != NO_TIME && sound < picture);
   });
 }
 
@@ -185,11 +195,14 @@ void AVPlayer::serve_sound_ports() {
 
 // Reads on until a frame can be decoded; null when there is none for now.
 PacketPtr AVPlayer::next_frame() {
+  constexpr int kCheckDistance = 64;  // in packets: it takes time to look through long queues
   FFAVDemuxer& demuxer = *demuxer_;
-  while (true) {
-    // In a film, the sound may end or pause long before the pictures do.
-    const bool force = demuxer.ended || (demuxer.input && queues_are_stuck());
-    if (PacketPtr frame = extract_next_pkt(demuxer, force, kAudioLead)) return frame;
+  bool is_stuck = false;
+  for (int packets = 0;; ++packets) {
+    // In a film, the sound may end or pause long before the pictures do, or the pictures before the sound.
+    if (demuxer.input && packets % kCheckDistance == 0) is_stuck = queues_are_stuck();
+    demuxer.read_ahead = demuxer.ended || is_stuck;
+    if (PacketPtr frame = extract_next_pkt(demuxer, demuxer.read_ahead, kAudioLead)) return frame;
     if (PacketPtr packet = demuxer.next_packet()) {
       demuxer.queue_packet(std::move(packet));
     } else if (demuxer.input && !demuxer.ended) {
@@ -258,8 +271,17 @@ bool AVPlayer::decode_picture(FFAVStream& stream, int64_t now) {
     return show(*too_large_->current_video, frame.pts, now);
   }
   stream.decode_late = demuxer.clock_base != NO_TIME && frame.dts != NO_TIME && demuxer.clock_base + frame.dts < now;
+  const bool at_end = frame.size == 0;
+  AVFrame2 last;
+  std::copy(std::begin(stream.out_data), std::end(stream.out_data), last.planes);
+  last.linesize = stream.out_linesize;
+  const int64_t last_time = stream.out_pts;
   avcodec_decode_frame(stream, frame);
-  if (stream.out_linesize == 0) return false;
+  if (stream.out_linesize == 0) {
+    // At the end, decoders are asked for more than they have: the last picture stays to be seen.
+    if (at_end) stream.set_output(last);
+    return at_end && last.linesize != 0 && !demuxer.current_video && show(stream, last_time, now);
+  }
   if (stream.codec_id == CODEC_H264 && stream.shown_pictures < kHiddenAtStart) {
     ++stream.shown_pictures;
     return false;
@@ -340,6 +362,7 @@ void AVPlayer::align_sound(FFAVStream& stream, int64_t time) {
   if (stream.synchronised || time == NO_TIME || demuxer.clock_base == NO_TIME || demuxer.last_video_time == NO_TIME) {
     return;
   }
+  if (next_picture() > demuxer.last_video_time + kLongPicture) return;  // there is none to go with
   const int64_t wait = time - kSoundPortDelay - demuxer.last_video_time - picture_duration_;
   if (wait < 0) return;
   stream.synchronised = true;

@@ -25,7 +25,7 @@ class Player : public Object {
     RECOVERED = -2,  // the pool had run out
     PLAYED_OUT = -7,
   };
-  virtual Tick poll(int64_t now) = 0;  // the wall clock in milliseconds
+  virtual Tick poll(int64_t now) = 0;  // in milliseconds, by a clock that nobody sets
 
   // The stream whose picture is to be shown, or the still picture that stands in for it; null when there is none.
   virtual CodecContext* current_video() = 0;

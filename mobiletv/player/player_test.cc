@@ -195,6 +195,39 @@ TEST_F(PlayerTest, APartOfTheFilmIsATimeOrAPlaceInTheFile) {
   }
 }
 
+TEST_F(PlayerTest, PicturesGoOnBehindTheLastKeyFrameAndTheLastOneStays) {
+  const std::string film = make_clip("rare.mp4", "-f lavfi -i testsrc2=s=160x120:r=25:d=12 -c:v libx264 -g 250");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  EXPECT_EQ(player->seek(11000), 0);
+  EXPECT_EQ(play(3000), Player::PLAYED_OUT);
+  EXPECT_GT(pictures, 30);
+  EXPECT_EQ(player->snapshot(path_of(scratch_file("last.jpg"))), 0);
+}
+
+// Pictures that stay for long don't have the sound between them decoded at once, which there is no room for.
+TEST_F(PlayerTest, SoundIsWholeWhenPicturesAreFew) {
+  constexpr struct {
+    const char *name, *pictures;
+    int shown;
+  } kFilms[] = {{"cover.mp4", "r=25:d=0.04 -c:v libx264", 1}, {"slides.mp4", "r=1/5:d=20 -c:v mpeg4", 4}};
+  for (const auto& [name, video, shown] : kFilms) {
+    SCOPED_TRACE(name);
+    const std::string film = make_clip(
+        name, std::string("-f lavfi -i sine=440:r=48000:d=20 -f lavfi -i testsrc2=s=160x120:") + video + " -c:a aac");
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    heard = {};
+    pictures = 0;
+    play(10000);
+    EXPECT_NEAR(player->position(), 10000, 300);
+    EXPECT_EQ(play(12000), Player::PLAYED_OUT);
+    EXPECT_NEAR(heard.tone, 20 * 48000, 9600);
+    EXPECT_EQ(pictures, shown);
+    EXPECT_EQ(player->seek(17000), 0);
+    play(1000);
+    EXPECT_NEAR(player->position(), 18000, 300);
+  }
+}
+
 TEST_F(PlayerTest, SurroundSoundAtAHighRateBecomesStereo) {
   const std::string film =
       make_clip("surround.mp4", "-f lavfi -i aevalsrc='0|0|0.5*sin(2764*t)|0|0|0':s=96000:d=3:c=5.1 -c:a aac");
@@ -320,7 +353,8 @@ TEST_F(PlayerTest, ScanFindsServicesAndARecordingHoldsTheOneThatPlays) {
   EXPECT_EQ(player->current_video()->width, 128);
   EXPECT_EQ(player->stop_recording(), 0);
   EXPECT_FALSE(player->recording());
-  EXPECT_EQ(output_of("ffmpeg -v error -i " + copy + " -f null - 2>&1"), "");
+  // Without the last picture: the recording may end in the middle of it.
+  EXPECT_EQ(output_of("ffmpeg -v error -i " + copy + " -t 4 -f null - 2>&1"), "");
   std::set<int> pids;
   const std::string packets = read_file(copy);
   for (size_t at = 0; at < packets.size(); at += 188) pids.insert((packets[at + 1] & 0x1F) << 8 | packets[at + 2]);

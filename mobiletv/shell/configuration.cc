@@ -99,7 +99,7 @@ int Configuration::save(Stringr path) const {
     debug_log << "saving config file " << path << "\r\n";
     const String aside = path + ".new";
     const ObjectPtr<FileOutStream> file(new FileOutStream);
-    if (file->create_file(aside, 0666) != 0) return;
+    if (file->create_file(aside) != 0) return;
     file->put_bytes(settings, sizeof settings);
     put_text(*file, last_path);
     put_packed_number(*file, recent_files.count());

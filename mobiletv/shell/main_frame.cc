@@ -104,12 +104,22 @@ bool MainFrame::player_update(int64_t now) {
   if (tick == Player::RECOVERED) return false;
   if (tick != Player::NEW_PICTURE && now - last_drawing_ < kRedrawTime) return false;
   CodecContext* const video = player->current_video();
-  if (!video) return false;
+  if (!video) return remove_picture(now);
   last_drawing_ = now;
   if (!video->out_data[0] || rect.empty()) return true;
   player->draw_subtitles(true);
   show_picture(*video, main_view_.rect);
   player->draw_subtitles(false);
+  return true;
+}
+
+// The last picture stays until there is another one, but not over a song that is played after a film.
+bool MainFrame::remove_picture(int64_t now) {
+  constexpr int kLongestWait = 1000;
+  if (last_drawing_ == 0 || now - last_drawing_ < kLongestWait) return false;
+  last_drawing_ = 0;
+  video_out->free_overlay(video_out->video_overlay);
+  redraw();
   return true;
 }
 
@@ -126,7 +136,7 @@ int Main() {
     MainFrame frame;
     gui.open(&frame);
     lock.unlock();
-    frame.run_loop();
+    if (!app_quiting) frame.run_loop();  // while there was no loop, nobody could tell it to end
     lock.lock();
     gui.close();
   }

@@ -47,13 +47,14 @@ class MainFrame : public Frame {
 
  private:
   bool player_update(int64_t now);
+  bool remove_picture(int64_t now);
   void open_startup_file(Stringr path);
 
   MainView main_view_;
   const String configuration_file_;
   Configuration configuration_;
   int64_t last_second_ = 0;
-  int64_t last_drawing_ = 0;
+  int64_t last_drawing_ = 0;  // of a picture that is still to be seen; else 0
 };
 
 // The volume that is so many steps louder, or softer, than this one. There are six of them between 0 and 65535.

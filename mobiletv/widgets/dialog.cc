@@ -5,6 +5,7 @@
 
 void Dialog2::finish(bool ok) {
   result = ok;
+  flags &= ~VIEW_VISIBLE;  // another answer would end the loop around it, too
   --static_cast<Frame&>(root()).modal_depth;
 }
 

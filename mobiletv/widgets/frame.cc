@@ -1,6 +1,6 @@
 #include "mobiletv/widgets/frame.h"
 
-#include <sys/time.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <utility>
@@ -25,16 +25,14 @@ void dispatch(jobject object) {
 }  // namespace
 
 int64_t current_time() {
-  timeval now;
-  gettimeofday(&now, nullptr);
-  return int64_t{now.tv_sec} * 1000 + now.tv_usec / 1000;
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC, &now);
+  return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
 }
 
-Frame::Frame() : video_out(build_video_out()) {
-  flags = FRAME_REDRAW;
+Frame::Frame() {
+  renew_video_out();
   video_out->create_window(*this);
-  const Rect_zorv& place = video_out->window;
-  video_out->set_window_pos(*this, place.left, place.top, place.width(), place.height());
 }
 
 void Frame::run_loop() {
@@ -98,6 +96,9 @@ void Frame::on_press(const WindowEvent& event) {
 void Frame::renew_video_out() {
   video_out.reset();
   video_out = build_video_out();
+  // What is drawn in this tick has to fit the new screen already.
+  const Rect_zorv& place = video_out->window;
+  if (!place.empty()) video_out->set_window_pos(*this, place.left, place.top, place.width(), place.height());
   flags |= FRAME_REDRAW;
 }
 

@@ -7,7 +7,8 @@
 
 struct CodecContext;
 
-// The wall clock in milliseconds, which the whole player goes by.
+// In milliseconds, by the clock that the whole player goes by. Nobody sets it: the handset gets the time of day from
+// its network at any moment, and pictures would stop or race until they are in time again.
 int64_t current_time();
 
 // The top of a tree of views: it owns the display, passes the user's input on and draws the views when something has

@@ -103,7 +103,7 @@ class View : public Object {
   virtual void on_mouse(const WindowEvent& event);
   virtual int on_key(const WindowEvent& event);  // not 0: it was used
   virtual void on_draw(DC& dc);
-  virtual int idle_process(int64_t now);  // the wall clock in milliseconds; not 0: something was done
+  virtual int idle_process(int64_t now);  // current_time(); not 0: something was done
 
  private:
   struct Target;
