@@ -1,5 +1,7 @@
 #include "recognition/vcr/BaseClusterer.h"
 
+#include <unordered_map>
+
 namespace {
 
 // Prepares what the caller gets, and the records.
@@ -34,22 +36,39 @@ std::vector<int32> densestRecords(const vcr_CueInfoBase& baseA, const char* sign
   return records;
 }
 
-// Joins each cluster to the one that is given for it, which is no later one, unless members of the two repel each
-// other.
-void joinClusters(vcr_CueInfoBase& baseA, const std::vector<int32>& targetsA) {
-  std::vector<std::vector<int32>> records(targetsA.size());
-  for (int32 i = 0; i < baseA.size(); ++i) {
-    baseA[i].poolToClusterSimE = -1;  // all are members
-    records[baseA[i].idE].push_back(i);
+// Joins clusters, unless members of the two repel each other.
+class Joiner {
+ public:
+  explicit Joiner(vcr_CueInfoBase& baseA) : baseE(baseA), recordsE(baseA.maxId() + 1) {
+    for (int32 i = 0; i < baseA.size(); ++i) {
+      baseA[i].poolToClusterSimE = -1;  // all are members
+      recordsE[baseA[i].idE].push_back(i);
+    }
   }
-  for (size_t id = 0; id < targetsA.size(); ++id) {
-    const int32 target = targetsA[id];
-    if (target == int32(id)) continue;
-    const auto isRepelled = [&](int32 iA) { return baseA.isRepelled(target, iA); };
-    if (std::any_of(records[id].begin(), records[id].end(), isRepelled)) continue;
-    for (const int32 i : records[id]) baseA[i].idE = target;
+
+  // The clusters of two records, under the smaller id.
+  void join(int32 record1A, int32 record2A) {
+    const auto [target, id] = std::minmax({baseE[record1A].idE, baseE[record2A].idE});
+    std::vector<int32>& records = recordsE[id];
+    const auto isRepelled = [&, target = target](int32 iA) { return baseE.isRepelled(target, iA); };
+    if (target == id || std::any_of(records.begin(), records.end(), isRepelled)) return;
+    for (const int32 i : records) baseE[i].idE = target;
+    recordsE[target].insert(recordsE[target].end(), records.begin(), records.end());
+    records.clear();
   }
-}
+
+  // Those whose records attract each other.
+  void joinAttracted() {
+    std::unordered_map<int32, int32> firstOf;
+    for (int32 i = 0; i < baseE.size(); ++i) {
+      if (baseE[i].attractIdE != -1) join(firstOf.try_emplace(baseE[i].attractIdE, i).first->second, i);
+    }
+  }
+
+ private:
+  vcr_CueInfoBase& baseE;
+  std::vector<std::vector<int32>> recordsE;  // by cluster
+};
 
 }  // namespace
 
@@ -105,7 +124,7 @@ int32 vcr_BaseClusterer::createClusters(float thrA, vcr_CueInfoBase& baseA) cons
   return sims ? vcr_Growth(*sims, baseA, thrA, maxSimThrE, usesTopList()).createClusters() : -1;
 }
 
-// Clusters whose densest records would be one cluster become one.
+// Clusters become one when their densest records would, or when any of their records attract each other.
 int32 vcr_BaseClusterer::mergeClusters(float thrA, vcr_CueInfoBase& baseA) const {
   {
     const auto sims = similarities(thrA, baseA, "mergeClusters");
@@ -114,8 +133,9 @@ int32 vcr_BaseClusterer::mergeClusters(float thrA, vcr_CueInfoBase& baseA) const
   }
   const int64 bytes = *lastCacheBytesE;
 
-  std::vector<int32> records =
+  const std::vector<int32> densest =
       densestRecords(baseA, "int32 vcr_Clusterer::mergeClusters( float thrA, vcr_CueInfoBase& cueInfoBaseA ) const");
+  std::vector<int32> records = densest;
   std::sort(records.begin(), records.end());
   vcr_CueInfoBase deputies;
   deputies.relatorPtrE = baseA.relatorPtrE;
@@ -138,6 +158,8 @@ int32 vcr_BaseClusterer::mergeClusters(float thrA, vcr_CueInfoBase& baseA) const
     const int32 id = baseA[records[i]].idE;
     targets[id] = deputies[i].idE < 0 ? id : smallest[deputies[i].idE];
   }
-  joinClusters(baseA, targets);
+  Joiner joiner(baseA);
+  joiner.joinAttracted();
+  for (size_t id = 0; id < targets.size(); ++id) joiner.join(densest[targets[id]], densest[id]);
   return 0;
 }

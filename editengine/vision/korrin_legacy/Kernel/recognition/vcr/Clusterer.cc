@@ -6,7 +6,7 @@ namespace {
 class CachedSimilarities : public vcr_Similarities {
  public:
   CachedSimilarities(const vcr_SimCache& settingsA, float thrA, const vcr_CueInfoBase& baseA)
-      : cacheE(settingsA), thrE(thrA), baseE(baseA), idsE(baseA.size()) {
+      : cacheE(settingsA), partnersE(settingsA.skipRuleE, baseA), thrE(thrA), baseE(baseA), idsE(baseA.size()) {
     for (int32 i = 0; i < idsE.size(); ++i) idsE[i] = baseA[i].idE;
     cacheE.create(thrA, baseA);
   }
@@ -16,7 +16,7 @@ class CachedSimilarities : public vcr_Similarities {
   const vcr_IdxSimArr& row(int32 recordA, const Wanted& wantedA, vcr_IdxSimArr& bufferA) const override {
     if (recordA < cacheE.cachedRows()) return cacheE.row(recordA);
     bufferA.size(0);
-    for (int32 i = 0; i < baseE.size(); ++i) {
+    for (const int32 i : partnersE.of(idsE[recordA])) {
       if (i == recordA || !wantedA(i) || cacheE.skipRuleE.skips(idsE[recordA], idsE[i])) continue;
       const auto [first, second] = std::minmax(recordA, i);
       const float sim = vcr_CueInfo::sim(baseE[first], baseE[second], *baseE.relatorPtrE);
@@ -27,6 +27,7 @@ class CachedSimilarities : public vcr_Similarities {
 
  private:
   vcr_SimCache cacheE;
+  const vcr_Partners partnersE;
   const float thrE;
   const vcr_CueInfoBase& baseE;
   ebs_IntArr idsE;

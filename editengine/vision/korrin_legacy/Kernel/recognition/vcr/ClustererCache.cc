@@ -68,10 +68,11 @@ void vcr_ClustererCache::createRawCache(float thrA, const vcr_CueInfoBase& baseA
     throw ert_Error("%s:\nrow range outside target data range\n", kSignature);
   }
   if (symmetricE) throw ert_Error("%s:\nsymmetricE == true\n", kSignature);
+  const vcr_Partners partners(skipRuleE, baseA);
   vcr_IdxSimArr found;
   for (int32 i = rowOffsA; i < end; ++i) {
     found.size(0);
-    for (int32 j = 0; j < i; ++j) {
+    for (const int32 j : partners.of(baseA[i].idE, 0, i)) {
       if (skipRuleE.skips(baseA[i].idE, baseA[j].idE)) continue;
       const float sim = vcr_CueInfo::sim(baseA[i], baseA[j], *baseA.relatorPtrE);
       if (sim > thrA) found.append({j, sim});

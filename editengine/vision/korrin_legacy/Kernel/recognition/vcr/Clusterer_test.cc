@@ -78,6 +78,14 @@ TEST_P(Clusterers, JoinFacesThatAttractEachOther) {
   }
   EXPECT_EQ(clusterer().createClusters(faces.relator(), 1, faces.infosE), 1);
   for (int32 i = 0; i < 10; ++i) EXPECT_EQ(faces.infosE[i].outClusterIdE, i == 2 || i == 5) << i;
+
+  // So do clusters, whichever of their faces it is.
+  for (int32 i = 0; i < 10; ++i) {
+    faces.infosE[i].inClusterIdE = 1 + i / 5;
+    faces.infosE[i].inRepelIdE = 0;
+    faces.infosE[i].inAttractIdE = i % 5 == 4;
+  }
+  EXPECT_EQ(clusterer().mergeClusters(faces.relator(), 1, faces.infosE), 1);
 }
 
 // Cues that are nothing but their positions in this table.

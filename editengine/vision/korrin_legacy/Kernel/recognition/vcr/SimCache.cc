@@ -1,7 +1,5 @@
 #include "recognition/vcr/SimCache.h"
 
-#include <vector>
-
 bool vcr_SkipRule::addFunction(const ebs_String& nameA) {
   if (nameA == "assignClusters") {
     bothClusteredE = true;
@@ -11,6 +9,22 @@ bool vcr_SkipRule::addFunction(const ebs_String& nameA) {
     return nameA == "createClusters";
   }
   return true;
+}
+
+vcr_Partners::vcr_Partners(const vcr_SkipRule& ruleA, const vcr_CueInfoBase& baseA) : ruleE(ruleA) {
+  byIdE[-1];
+  for (int32 i = 0; i < baseA.size(); ++i) {
+    allE.push_back(i);
+    byIdE[baseA[i].idE].push_back(i);
+  }
+}
+
+std::span<const int32> vcr_Partners::of(int32 idA, int32 firstA, int32 endA) const {
+  const std::vector<int32>& records = ruleE.unequalIdE                    ? byIdE.at(idA)
+                                      : ruleE.bothClusteredE && idA != -1 ? byIdE.at(-1)
+                                                                          : allE;
+  const auto place = [&](int32 recordA) { return std::lower_bound(records.begin(), records.end(), recordA); };
+  return {place(firstA), place(endA)};
 }
 
 void vcr_SimCache::fields(ebs_Fields& fieldsA) {
@@ -34,9 +48,10 @@ void vcr_SimCache::create(float thrA, const vcr_CueInfoBase& baseA) {
   const int32 size = baseA.size();
   std::vector<int32> earlier(size);  // how many rows before its own list a record
   std::vector<vcr_IdxSim> found;
+  const vcr_Partners partners(skipRuleE, baseA);
   for (int32 i = 0; i < size; ++i) {
     found.clear();
-    for (int32 j = i + 1; j < size; ++j) {
+    for (const int32 j : partners.of(baseA[i].idE, i + 1)) {
       if (skipRuleE.skips(baseA[i].idE, baseA[j].idE)) continue;
       const float sim = vcr_CueInfo::sim(baseA[i], baseA[j], *baseA.relatorPtrE);
       if (!(sim > thrA)) continue;

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <span>
+#include <unordered_map>
+#include <vector>
+
 #include "foundation/ert/Scratch.h"
 #include "recognition/vcr/CueInfo.h"
 #include "recognition/vcr/IdxSimArr.h"
@@ -15,6 +19,22 @@ struct vcr_SkipRule {
   bool bothClusteredE = false;
   bool equalIdE = false;
   bool unequalIdE = false;
+};
+
+// The records of one run by their clusters. When a few pictures come to a big album, a rule skips nearly all pairs: too
+// many to look at each.
+class vcr_Partners {
+ public:
+  vcr_Partners(const vcr_SkipRule& ruleA, const vcr_CueInfoBase& baseA);
+
+  // All records, from one on and before another one, that the rule does not skip for a record of this cluster; in
+  // ascending order. Some that it skips may be among them.
+  std::span<const int32> of(int32 idA, int32 firstA = 0, int32 endA = INT32_MAX) const;
+
+ private:
+  const vcr_SkipRule ruleE;
+  std::vector<int32> allE;
+  std::unordered_map<int32, std::vector<int32>> byIdE;
 };
 
 // The similarities above a threshold among the records of one run: row by row from the first record on, until they need

@@ -67,10 +67,14 @@ Block::Block(const vfr_SowGrow& settingsA, float thrA, const Gallery& galleryA, 
     : settingsE(settingsA), thrE(thrA), neighboursE(cuesA.size()), parentsE(cuesA.size()) {
   idsE.select(idArrA, cuesA);
   connectPictures(galleryA, cuesA);
+  ebs_IntArr all(size());
+  all.setIndexSequence();
+  const ebs_IntArr free = idsE.indexArrSmaller(0);
   for (int32 i = 0; i < size(); ++i) {
     const uint32 stamp = galleryA.stampsE[cuesA[i]];
-    for (int32 j = i + 1; j < size(); ++j) {
-      if (idsE[i] >= 0 && idsE[j] >= 0) continue;
+    const ebs_IntArr& others = idsE[i] < 0 ? all : free;  // two with a cluster need no comparison
+    for (auto other = std::upper_bound(others.begin(), others.end(), i); other != others.end(); ++other) {
+      const int32 j = *other;
       const float sim = galleryA.sim(cuesA[i], cuesA[j]);
       const bool samePicture = stamp != 0 && stamp == galleryA.stampsE[cuesA[j]];
       if (!(sim > thrE) || (samePicture && !(sim > settingsE.maxSimThrE))) continue;
