@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "mobiletv/demux/raw_picture.h"
 #include "mobiletv/video/lzw_decoder.h"
@@ -22,31 +23,37 @@ int GifDemuxer::probe(Stringr, const uint8_t* head, int size) {
   const int flags = input->get_byte();
   input->get_le16();
   read_colours(colours_, flags);
-  const FFAVStream* const stream = add_picture_stream(*this, width, height, PIX_PALETTE);
-  if (!stream) return -1;
-  canvas_ = new_picture(*stream, 0);
-  return 0;
+  return add_picture_stream(*this, width, height, PIX_RGB24) ? 0 : -1;
 }
 
-void GifDemuxer::read_colours(uint32_t* colours, int flags) {
+void GifDemuxer::read_colours(Colour* colours, int flags) {
   if (!(flags & kHasColours)) return;
   for (int i = 0; i < 2 << (flags & 7); ++i) {
-    const uint32_t red = input->get_byte(), green = input->get_byte();
-    colours[i] = red << 16 | green << 8 | input->get_byte();
+    colours[i].red = input->get_byte();
+    colours[i].green = input->get_byte();
+    colours[i].blue = input->get_byte();
   }
 }
 
 PacketPtr GifDemuxer::read_packet() {
-  enum { EXTENSION = 0x21, IMAGE = 0x2C };
+  enum { EXTENSION = 0x21, IMAGE = 0x2C, END = 0x3B };
   int transparent = kNone;
   while (!input->ended()) {
     const int block = input->get_byte();
     if (block == EXTENSION) transparent = read_extension(transparent);
     if (block != IMAGE) continue;
+    if (!canvas_) {
+      canvas_ = new_picture(*streams[0], 0);
+      std::fill_n(canvas(), canvas_->size / sizeof(Colour), colours_[0]);
+    }
     read_image(transparent);
-    PacketPtr picture = new_picture(*streams[0], time_);
-    memcpy(picture->data(), canvas_->data(), canvas_->size);
+    canvas_->pts = time_;
     time_ += kPictureTime;
+    const int64_t next = input->position();
+    if (input->get_byte() == END) return std::move(canvas_);  // there may be no room for two large ones
+    input->seek(next);
+    PacketPtr picture = new_picture(*streams[0], canvas_->pts);
+    memcpy(picture->data(), canvas_->data(), canvas_->size);
     return picture;
   }
   return nullptr;
@@ -72,9 +79,9 @@ void GifDemuxer::read_image(int transparent) {
   const int left = input->get_le16(), top = input->get_le16();
   const int width = input->get_le16(), height = input->get_le16();
   const int flags = input->get_byte();
-  FFAVStream& stream = *streams[0];
-  memcpy(stream.palette.get(), colours_, sizeof colours_);
-  read_colours(stream.palette.get(), flags);
+  Colour colours[256];
+  std::copy(colours_, std::end(colours_), colours);
+  read_colours(colours, flags);
   const int code_size = input->get_byte();
   const PacketPtr data = read_blocks();
   if (code_size < 1 || code_size > 8 || width > kLargestSide || height > kLargestSide) return;
@@ -85,6 +92,7 @@ void GifDemuxer::read_image(int transparent) {
   constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}}, kPlain[] = {{0, 1}};
   const bool interlaced = flags & kIsInterlaced;
   const ObjectPtr<ByteInStream> pixels(new LzwDecoder<LSB_FIRST>(data->data(), data->size, code_size));
+  const FFAVStream& stream = *streams[0];
   const int visible = std::clamp(stream.width - left, 0, width);
   uint8_t row[kLargestSide];
   for (const Pass* pass = interlaced ? kInterlaced : kPlain; pass < (interlaced ? kInterlaced + 4 : kPlain + 1);
@@ -92,9 +100,9 @@ void GifDemuxer::read_image(int transparent) {
     for (int y = pass->start; y < height; y += pass->step) {
       const int count = std::min(pixels->get_bytes(row, width), visible);
       if (top + y >= stream.height) continue;
-      uint8_t* const line = canvas_->data() + (top + y) * stream.width + left;
+      Colour* const line = canvas() + (top + y) * stream.width + left;
       for (int x = 0; x < count; ++x) {
-        if (row[x] != transparent) line[x] = row[x];
+        if (row[x] != transparent) line[x] = colours[row[x]];
       }
     }
   }

@@ -12,19 +12,24 @@
 //                 colours; size of LZW codes 8; the LZW data, in sub-blocks
 //
 // Sub-blocks are a length, 8 bits, and so many bytes; the one of length 0 is the last. Each image is drawn over those
-// before, and the whole is shown for a second.
+// before, and the whole is shown for a second. It may have more colours than an image can.
 class GifDemuxer : public FFAVDemuxer {
  public:
   int probe(Stringr name, const uint8_t* head, int size) override;
   PacketPtr read_packet() override;
 
  private:
-  void read_colours(uint32_t* colours, int flags);
+  struct Colour {
+    uint8_t blue, green, red;
+  };
+
+  Colour* canvas() { return reinterpret_cast<Colour*>(canvas_->data()); }
+  void read_colours(Colour* colours, int flags);
   int read_extension(int transparent);
   void read_image(int transparent);
   PacketPtr read_blocks();
 
-  uint32_t colours_[256] = {};  // of images without any
-  PacketPtr canvas_;
+  Colour colours_[256] = {};  // of images without any
+  PacketPtr canvas_;          // null before the first picture and once the last one is out
   int64_t time_ = 0;
 };

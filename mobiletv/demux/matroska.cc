@@ -46,7 +46,7 @@ constexpr EbmlSyntax<MatroskaCompression> matroska_track_encoding_compression[] 
 constexpr EbmlSyntax<MatroskaEncoding> matroska_track_encoding[] = {
     ebml_value<&MatroskaEncoding::scope>(0x5032),
     ebml_value<&MatroskaEncoding::type>(0x5033),
-    ebml_nest<&MatroskaEncoding::compression, matroska_track_encoding_compression>(0x5034),
+    ebml_list<&MatroskaEncoding::compression, matroska_track_encoding_compression>(0x5034),
     {},
 };
 

@@ -38,7 +38,9 @@ struct MatroskaAudio {
 };
 
 struct MatroskaCompression {
-  uint64_t algorithm = 0;
+  enum { kZlib = 0, kHeaderStripping = 3 };  // algorithm
+
+  uint64_t algorithm = kZlib;
   EbmlBinary settings;
 };
 
@@ -47,7 +49,7 @@ struct MatroskaEncoding {
 
   uint64_t scope = kFrames;
   uint64_t type = 0;
-  MatroskaCompression compression;
+  Vector<MatroskaCompression> compression;  // none: frames are as they were
 };
 
 struct MatroskaEncodings {

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/zlib_in_stream.h"
+
 namespace {
 
 constexpr int64_t kNanosecondsPerMs = 1000000;
@@ -12,6 +14,17 @@ constexpr int64_t kLatest = int64_t{1} << 48;  // in ticks; later times are dama
 uint64_t read_unmarked(ByteInStream& input, int* length) {
   const uint64_t marked = ebml_read_number(input, 8, length);
   return marked & ((uint64_t{1} << 7 * *length) - 1);
+}
+
+PacketPtr inflate(const FFAVPacket& packet) {
+  constexpr int kLargest = 16 * 1024 * 1024;
+  const ObjectPtr<ByteInStream> input(new ZlibInStream(packet.data(), packet.size));
+  PacketPtr whole = packet_new(0);
+  uint8_t part[4096];
+  while (const int size = whole->size < kLargest ? input->get_bytes(part, sizeof part) : 0) {
+    av_append_pkt(whole, part, size);
+  }
+  return whole;
 }
 
 // The sizes of the frames that lie in one block.
@@ -215,10 +228,7 @@ void MkvDemuxer::matroska_parse_block(const MatroskaBlockGroup& group, bool is_s
     frame_duration = muldiv_round(std::min<uint64_t>(group.duration, INT32_MAX), track->tick, laces.count);
   }
   for (int i = 0; i < laces.count && can_read_block(*input, laces.sizes[i]); ++i) {
-    const EbmlBinary& start = track->stripped_header;
-    PacketPtr frame = packet_new(start.size + laces.sizes[i]);
-    if (start.size) memcpy(frame->data(), start.data.get(), start.size);
-    input->get_bytes(frame->data() + start.size, laces.sizes[i]);
+    PacketPtr frame = read_frame(*track, laces.sizes[i]);
     frame->stream_index = track->stream->stream_index;
     frame->duration = muldiv_round(frame_duration, 1, kNanosecondsPerMs);
     if (has_time && (i == 0 || frame_duration)) frame->pts = time + muldiv_round(frame_duration, i, kNanosecondsPerMs);
@@ -229,4 +239,12 @@ void MkvDemuxer::matroska_parse_block(const MatroskaBlockGroup& group, bool is_s
       pending.append(std::move(frame));
     }
   }
+}
+
+PacketPtr MkvDemuxer::read_frame(const MkvTrack& track, int size) {
+  const EbmlBinary& start = track.stripped_header;
+  PacketPtr frame = packet_new(start.size + size);
+  if (start.size) memcpy(frame->data(), start.data.get(), start.size);
+  input->get_bytes(frame->data() + start.size, size);
+  return track.is_deflated ? inflate(*frame) : std::move(frame);
 }

@@ -10,6 +10,7 @@ struct MkvTrack {
   int64_t tick = 0;                            // nanoseconds
   int64_t frame_duration = 0;                  // nanoseconds; 0: not known
   EbmlBinary stripped_header;                  // bytes that each frame begins with and the file leaves out
+  bool is_deflated = false;                    // each frame is a zlib stream
   ObjectPtr<CookDeinterleaver> deinterleaver;  // for Cook sound
 };
 
@@ -54,6 +55,7 @@ class MkvDemuxer : public MkvContext {
   MkvTrack* find_track(uint64_t number);
   bool read_cluster_element();
   void matroska_parse_block(const MatroskaBlockGroup& group, bool is_simple);
+  PacketPtr read_frame(const MkvTrack& track, int size);
 
   bool finished_ = false;
   int64_t cluster_time_ = NO_TIME;  // in ticks

@@ -114,6 +114,14 @@ TEST(MkvDemuxerTest, TakesBlocksApart) {
   EXPECT_EQ(found, "98 6 100k4 132 301 164 6 196k4 228 4 260 4 292k4 324 301 356 6 388k4 398 4 408 4 ");
 }
 
+TEST(MkvDemuxerTest, InflatesFrames) {
+  const std::string track = element("\x86", "A_PCM/INT/LIT") + element("\xE1", element("\x62\x64", "\x08")) +
+                            element("\x6D\x80", element("\x62\x40", element("\x50\x34", "")));
+  const std::string letters("\x78\xDA\x4B\x4C\xA4\x3D\0\0\x7A\x47\x25\xE5", 12);  // a hundred times "a"
+  const std::string block = std::string("\x81\0\0\x80", 4) + letters;
+  expect_same_packets(write_sound("deflated.mkv", track, element("\xE7", "\1") + element("\xA3", block)));
+}
+
 TEST(MkvDemuxerTest, MakesTheHeaderOfOldAacTracks) {
   const std::string rates = element("\xB5", std::string("\x46\xBB\x80\0", 4)) +     // 24000
                             element("\x78\xB5", std::string("\x47\x3B\x80\0", 4));  // 48000

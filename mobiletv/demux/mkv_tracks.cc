@@ -170,15 +170,18 @@ void restore_header(EbmlBinary& data, const EbmlBinary& start) {
 }
 
 void set_up_encoding(MkvTrack& reader, MatroskaTrack& track) {
-  constexpr int kCompression = 0, kHeaderStripping = 3;
-  constexpr int kLongest = 0x10000;
+  constexpr int kCompression = 0, kLongest = 0x10000;
   if (track.content_encodings.encodings.count() != 1) return;
   MatroskaEncoding& encoding = track.content_encodings.encodings[0];
-  EbmlBinary& start = encoding.compression.settings;
-  if (encoding.type != kCompression || encoding.compression.algorithm != kHeaderStripping) return;
-  if (start.size == 0 || start.size > kLongest) return;
-  if (encoding.scope & MatroskaEncoding::kCodecPrivate) restore_header(track.codec_private, start);
-  if (encoding.scope & MatroskaEncoding::kFrames) reader.stripped_header = std::move(start);
+  if (encoding.type != kCompression || encoding.compression.count() != 1) return;
+  MatroskaCompression& compression = encoding.compression[0];
+  EbmlBinary& start = compression.settings;
+  const bool strips =
+      compression.algorithm == MatroskaCompression::kHeaderStripping && start.size > 0 && start.size <= kLongest;
+  if (strips && encoding.scope & MatroskaEncoding::kCodecPrivate) restore_header(track.codec_private, start);
+  if (!(encoding.scope & MatroskaEncoding::kFrames)) return;
+  reader.is_deflated = compression.algorithm == MatroskaCompression::kZlib;
+  if (strips) reader.stripped_header = std::move(start);
 }
 
 void set_up_track(MkvTrack& reader, MatroskaTrack& track, uint64_t timecode_scale) {

@@ -131,6 +131,17 @@ TEST(PictureFilesTest, MovingGif) {
   EXPECT_EQ(next_picture(*media.demuxer), "");
 }
 
+// Red and green; then a blue pixel in place of the second, from other colours.
+TEST(PictureFilesTest, GifPicturesKeepTheirOwnColours) {
+  const std::string both = "\x2C\0\0\0\0\2\0\1\0\x80\xFF\0\0\0\xFF\0\2\2\x44\x0A\0"s;
+  const std::string second = "\x2C\1\0\0\0\1\0\1\0\x80\0\0\xFF\xFF\xFF\xFF\2\2\x44\1\0"s;
+  const OpenMedia media(write_file("colours.gif", "GIF89a\2\0\1\0\0\0\0"s + both + second + ";"));
+  ASSERT_TRUE(media.demuxer);
+  for (int i = 0; i < 2; ++i) media.demuxer->queue_packet(media.demuxer->read_packet());
+  EXPECT_EQ(next_picture(*media.demuxer), "\xFF\0\0\0\xFF\0"s);
+  EXPECT_EQ(next_picture(*media.demuxer), "\xFF\0\0\0\0\xFF"s);
+}
+
 std::string write_png(int colours, int depth, bool interlaced) {
   const std::string path =
       scratch_file(std::to_string(colours) + "_" + std::to_string(depth) + (interlaced ? "i" : "") + ".png");

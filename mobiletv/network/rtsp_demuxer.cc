@@ -88,7 +88,8 @@ int RtspDemuxer::open(Stringr url) {
   }
   if (send_cmd("PLAY", url_, u"Range: npt=0.000-\r\n"_s) < 0 || wait_reply() < 0) return -1;
   start_clocks();
-  next_keep_alive_ = milliseconds_now() + keep_alive_interval_;
+  last_sign_ = milliseconds_now();
+  next_keep_alive_ = last_sign_ + keep_alive_interval_;
   return 0;
 }
 
@@ -242,18 +243,26 @@ void RtspDemuxer::take_reply(const Reply& reply, const uint8_t* body) {
   if (timeout > 0) keep_alive_interval_ = int64_t{timeout} * 1000 / 2;
 }
 
+// A server may close the connection and go on sending. Without either, nothing more will come.
 PacketPtr RtspDemuxer::read_packet() {
-  keep_session();
-  return RtpDemuxer::read_packet();
+  const int64_t now = milliseconds_now();
+  RtpDemuxer::read_packet();
+  if (keep_session(now) || !pending.empty()) last_sign_ = now;
+  if (now - last_sign_ > kPatience && !ended) {
+    debug_log << "the server has closed the connection\r\n";
+    finish_reading();
+  }
+  return nullptr;
 }
 
-// A server ends a session that it hears nothing of. Its replies are of no interest.
-void RtspDemuxer::keep_session() {
-  const int64_t now = milliseconds_now();
-  if (now < next_keep_alive_) return;
-  next_keep_alive_ = now + keep_alive_interval_;
-  uint8_t replies[2000];
-  while (recv(socket_, replies, sizeof replies, 0) > 0) {
+// A server ends a session that it hears nothing of. Its replies are of no interest. False when it has closed the
+// connection.
+bool RtspDemuxer::keep_session(int64_t now) {
+  if (now >= next_keep_alive_) {
+    next_keep_alive_ = now + keep_alive_interval_;
+    send_cmd("OPTIONS", url_, {});
   }
-  send_cmd("OPTIONS", url_, {});
+  const bool is_connected = receive();
+  received_.reset();
+  return is_connected;
 }

@@ -20,6 +20,7 @@ class RtspDemuxer : public RtpDemuxer {
   // in numbers: rtsp://10.0.0.5:554/live
   int open(Stringr url);
 
+  // As in RtpDemuxer; but `ended` is set once the server has gone.
   PacketPtr read_packet() override;
 
  private:
@@ -39,7 +40,7 @@ class RtspDemuxer : public RtpDemuxer {
   int message_size(Reply* reply) const;
   static void read_headers(Stringr headers, Reply* reply);
   void take_reply(const Reply& reply, const uint8_t* body);
-  void keep_session();
+  bool keep_session(int64_t now);
 
   String url_;
   int socket_ = -1;
@@ -51,4 +52,5 @@ class RtspDemuxer : public RtpDemuxer {
   String transport_, rtp_info_;          // of the last reply
   int64_t keep_alive_interval_ = 30000;  // milliseconds
   int64_t next_keep_alive_ = 0;
+  int64_t last_sign_ = 0;  // when the server was last connected or sent something
 };

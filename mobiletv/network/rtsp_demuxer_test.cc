@@ -50,7 +50,9 @@ TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
 // Answers one client with what the test says. Each reply follows one to an earlier request.
 class ScriptedServer {
  public:
-  explicit ScriptedServer(const std::string& sdp) : sdp_(sdp) {
+  // Closes the connection after the reply to `last_method`, or when the client does.
+  explicit ScriptedServer(const std::string& sdp, const std::string& last_method = "")
+      : sdp_(sdp), last_method_(last_method) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = inet_addr("127.0.0.1");
@@ -86,12 +88,13 @@ class ScriptedServer {
       }
       reply += "\r\n" + (method == "DESCRIBE" ? sdp_ : "");
       send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
+      if (method == last_method_) break;
     }
     close(client);
     close(listener_);
   }
 
-  std::string sdp_, requests_;
+  std::string sdp_, last_method_, requests_;
   int listener_ = socket(AF_INET, SOCK_STREAM, 0);
   std::thread thread_;
 };
@@ -126,6 +129,19 @@ TEST(RtspDemuxerTest, UnderstandsDescriptions) {
   ASSERT_NE(kept, std::string::npos) << "the session is not kept alive";
   EXPECT_NE(requests.find("Session: 7A\r\n", kept), std::string::npos);
   EXPECT_NE(requests.find("TEARDOWN", kept), std::string::npos);
+}
+
+TEST(RtspDemuxerTest, EndsAfterTheServerHasClosedTheConnection) {
+  const ScriptedServer server("m=audio 0 RTP/AVP 8\r\n", "PLAY");
+  RtspDemuxer demuxer;
+  ASSERT_EQ(demuxer.open(film_address(server.port)), 0);
+  EXPECT_FALSE(demuxer.next_packet());
+  EXPECT_FALSE(demuxer.ended) << "something may still be on its way";
+  for (int tries = 0; tries < 400 && !demuxer.ended; ++tries) {
+    usleep(10000);
+    demuxer.next_packet();
+  }
+  EXPECT_TRUE(demuxer.ended);
 }
 
 TEST(RtspDemuxerTest, RefusesAddressesThatItCannotAsk) {
