@@ -220,7 +220,7 @@ Player::Tick AVPlayer::wait_for_data() {
     if (no_video_) demuxer.current_video = no_video_->current_video;
     return NOTHING_NEW;
   }
-  if (demuxer.input) {
+  if (demuxer.input || demuxer.ended) {
     const bool sounds = std::any_of(demuxer.streams.begin(), demuxer.streams.end(), [](const FFAVStream* stream) {
       return stream->sound_buffer && stream->sound_buffer->is_full();
     });
