@@ -14,7 +14,7 @@ class AndroidSoundPort : public SoundPort {
  public:
   ~AndroidSoundPort() override {
     if (!java_port_) return;
-    call_int("close");
+    jni_call_int(java_port_, "close", "()I");
     android_env->DeleteGlobalRef(java_port_);
   }
 
@@ -22,11 +22,8 @@ class AndroidSoundPort : public SoundPort {
     const jmethodID build =
         jni_find_cache(android_cls, "buildAudioPort", "(IIII)Ltalvane/quillon/AudioPortAndroid;", JNI_STATIC_METHOD)
             ->method;
-    const jobject port = android_env->CallStaticObjectMethod(android_cls, build, jint{channels}, jint{sample_rate},
-                                                             jint{period_bytes}, jint{sample_bytes});
-    if (jni_failed() || !port) return -1;
-    java_port_ = android_env->NewGlobalRef(port);
-    android_env->DeleteLocalRef(port);
+    java_port_ = jni_keep(android_env->CallStaticObjectMethod(android_cls, build, jint{channels}, jint{sample_rate},
+                                                              jint{period_bytes}, jint{sample_bytes}));
     return java_port_ ? 0 : -1;
   }
 
@@ -52,13 +49,7 @@ class AndroidSoundPort : public SoundPort {
     android_env->ReleaseByteArrayElements(locked_array_, reinterpret_cast<jbyte*>(buffer), 0);
     android_env->DeleteLocalRef(locked_array_);
     buffer = nullptr;
-    return call_int(method);
-  }
-
-  int call_int(const char* method) {
-    const jmethodID id = jni_find_cache(java_port_, method, "()I", JNI_METHOD)->method;
-    const int result = android_env->CallIntMethod(java_port_, id);
-    return jni_failed() ? -1 : result;
+    return jni_call_int(java_port_, method, "()I");
   }
 
   jobject java_port_ = nullptr;        // a global reference

@@ -65,3 +65,10 @@ bool jni_failed() {
   android_env->ExceptionClear();
   return true;
 }
+
+jobject jni_keep(jobject returned) {
+  if (jni_failed() || !returned) return nullptr;
+  const jobject kept = android_env->NewGlobalRef(returned);
+  android_env->DeleteLocalRef(returned);
+  return kept;
+}

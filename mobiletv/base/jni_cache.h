@@ -27,3 +27,15 @@ const JniCacheEntry* jni_find_cache(jobject reference, const char* name, const c
 // True when the last call into Java threw. Nothing of the player expects an exception, and no further call is allowed
 // while one is pending: it is described in the system's log and dropped.
 bool jni_failed();
+
+// What a call into Java has just returned, to be kept: a global reference in place of the local one, which would stay
+// for ever since the player's loop never returns to Java. Null when the call threw or returned null.
+jobject jni_keep(jobject returned);
+
+// Calls a method that returns an int; -1 when it throws.
+template <typename... Arguments>
+int jni_call_int(jobject object, const char* method, const char* signature, Arguments... arguments) {
+  const jmethodID id = jni_find_cache(object, method, signature, JNI_METHOD)->method;
+  const int result = android_env->CallIntMethod(object, id, arguments...);
+  return jni_failed() ? -1 : result;
+}

@@ -99,7 +99,7 @@ class FFAVDemuxer : public FormatContext {
 
   // ---- The player's notes, which seek_flush resets
   bool key_frame_seen = false;
-  int64_t clock_base = NO_TIME;  // the wall clock minus the time of what is shown
+  int64_t clock_base = NO_TIME;  // the player's clock minus the time of what is shown
   int64_t last_video_time = NO_TIME;
   bool ended = false;       // nothing more will be read
   bool read_ahead = false;  // as far as can be: a stream without a frame has none to come soon

@@ -1,20 +1,9 @@
 #include "mobiletv/live/simulate_receiver.h"
 
-#include <time.h>
-
+#include "mobiletv/base/clock.h"
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/base/stream_files.h"
 #include "mobiletv/live/mpegts_demuxer.h"
-
-namespace {
-
-int64_t milliseconds_now() {
-  timespec now;
-  clock_gettime(CLOCK_MONOTONIC, &now);
-  return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
-}
-
-}  // namespace
 
 int SimulateReceiver::init() {
   if (file_.open_file(simulate_file) != 0) {
@@ -44,7 +33,7 @@ int SimulateReceiver::lock_channel(int wanted_frequency, int wanted_bandwidth, i
   locked_bandwidth_ = wanted_bandwidth;
   splitter_.restart();
   pid_filter_.reset();
-  last_feed_time_ = milliseconds_now();
+  last_feed_time_ = current_time();
   return 0;
 }
 
@@ -61,7 +50,7 @@ int SimulateReceiver::remove_pid_filter(int pid) {
 // What a late call missed is not made up for beyond 100 KiB.
 int SimulateReceiver::bytes_due() {
   constexpr int64_t kMost = 102400;
-  const int64_t now = milliseconds_now();
+  const int64_t now = current_time();
   const int64_t elapsed = now - std::exchange(last_feed_time_, now);
   return std::min(byte_rate * elapsed / 1000, kMost);
 }

@@ -42,36 +42,25 @@ int VozadReceiver::init() {
   const jclass type = android_env->FindClass("talvane/quillon/VozadReceiver");
   if (jni_failed() || !type) return -1;
   const jmethodID build = jni_find_cache(type, "build", "()Ltalvane/quillon/VozadReceiver;", JNI_STATIC_METHOD)->method;
-  const jobject receiver = android_env->CallStaticObjectMethod(type, build);
-  if (!jni_failed() && receiver) {
-    java_receiver_ = android_env->NewGlobalRef(receiver);
-    android_env->DeleteLocalRef(receiver);
-  }
+  java_receiver_ = jni_keep(android_env->CallStaticObjectMethod(type, build));
   android_env->DeleteLocalRef(type);
   return java_receiver_ ? 0 : -1;
 }
 
 VozadReceiver::~VozadReceiver() {
   if (!java_receiver_ || !android_env) return;  // no way into Java: the process ends
-  call_int("close", "()I");
+  jni_call_int(java_receiver_, "close", "()I");
   android_env->DeleteGlobalRef(java_receiver_);
-}
-
-template <typename... Arguments>
-int VozadReceiver::call_int(const char* method, const char* signature, Arguments... arguments) {
-  const jmethodID id = jni_find_cache(java_receiver_, method, signature, JNI_METHOD)->method;
-  const int result = android_env->CallIntMethod(java_receiver_, id, arguments...);
-  return jni_failed() ? -1 : result;
 }
 
 int VozadReceiver::lock_channel(int wanted_frequency, int wanted_bandwidth, int wanted_sub_channel) {
   if (wanted_sub_channel != 0) return -1;
-  return call_int("lock_channel", "(II)I", jint{wanted_frequency}, jint{wanted_bandwidth});
+  return jni_call_int(java_receiver_, "lock_channel", "(II)I", jint{wanted_frequency}, jint{wanted_bandwidth});
 }
 
 int VozadReceiver::consume_data(FFAVDemuxer* demuxer) {
   struct Unlock {
-    ~Unlock() { receiver->call_int("unlock", "()I"); }
+    ~Unlock() { jni_call_int(receiver->java_receiver_, "unlock", "()I"); }
     VozadReceiver* receiver;
   };
   const jmethodID lock = jni_find_cache(java_receiver_, "lock", "()[B", JNI_METHOD)->method;
@@ -84,11 +73,11 @@ int VozadReceiver::consume_data(FFAVDemuxer* demuxer) {
   }
 }
 
-int VozadReceiver::statistics(int kind) { return call_int("statistics", "(I)I", jint{kind}); }
+int VozadReceiver::statistics(int kind) { return jni_call_int(java_receiver_, "statistics", "(I)I", jint{kind}); }
 
 int VozadReceiver::reset_pid_filter() {
   std::fill_n(pids_, kSlots, kFree);
-  return call_int("reset_pid_filter", "()I");
+  return jni_call_int(java_receiver_, "reset_pid_filter", "()I");
 }
 
 int VozadReceiver::add_pid_filter(int pid) {
@@ -98,5 +87,5 @@ int VozadReceiver::add_pid_filter(int pid) {
     return -1;
   }
   pids_[slot] = pid;
-  return call_int("add_pid_filter", "(II)I", jint{slot}, jint{pid});
+  return jni_call_int(java_receiver_, "add_pid_filter", "(II)I", jint{slot}, jint{pid});
 }

@@ -31,9 +31,6 @@ class VozadReceiver : public LiveReceiver {
   static constexpr int kSlots = 16;
   static constexpr int kFree = -1;
 
-  template <typename... Arguments>
-  int call_int(const char* method, const char* signature, Arguments... arguments);
-
   jobject java_receiver_ = nullptr;  // a global reference
   int pids_[kSlots];                 // one can be removed only together with all others
 };

@@ -6,11 +6,11 @@
 #include <poll.h>
 #include <string.h>
 #include <sys/socket.h>
-#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
 
+#include "mobiletv/base/clock.h"
 #include "mobiletv/base/debug_log.h"
 
 namespace {
@@ -18,12 +18,6 @@ namespace {
 constexpr int kPatience = 3000;  // milliseconds for a connection, and for each reply
 constexpr int kLongestReply = 64 * 1024;
 constexpr uint32_t kReplyColour = 0xC0C000;
-
-int64_t milliseconds_now() {
-  timespec now;
-  clock_gettime(CLOCK_MONOTONIC, &now);
-  return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
-}
 
 // What follows a "?" in an address may be a secret.
 void log_message(const char* title, uint32_t colour, const uint8_t* text, int size) {
@@ -88,7 +82,7 @@ int RtspDemuxer::open(Stringr url) {
   }
   if (send_cmd("PLAY", url_, u"Range: npt=0.000-\r\n"_s) < 0 || wait_reply() < 0) return -1;
   start_clocks();
-  last_sign_ = milliseconds_now();
+  last_sign_ = current_time();
   next_keep_alive_ = last_sign_ + keep_alive_interval_;
   return 0;
 }
@@ -158,7 +152,7 @@ int RtspDemuxer::send_cmd(const char* method, Stringr url, Stringr headers) {
 
 // Replies to earlier requests are read over.
 int RtspDemuxer::wait_reply() {
-  const int64_t deadline = milliseconds_now() + kPatience;
+  const int64_t deadline = current_time() + kPatience;
   for (;;) {
     Reply reply;
     while (const int size = message_size(&reply)) {
@@ -172,7 +166,7 @@ int RtspDemuxer::wait_reply() {
       }
       reply = {};
     }
-    const int64_t left = deadline - milliseconds_now();
+    const int64_t left = deadline - current_time();
     pollfd socket = {socket_, POLLIN, 0};
     if (left <= 0 || poll(&socket, 1, left) != 1 || !receive()) return -1;
   }
@@ -245,7 +239,7 @@ void RtspDemuxer::take_reply(const Reply& reply, const uint8_t* body) {
 
 // A server may close the connection and go on sending. Without either, nothing more will come.
 PacketPtr RtspDemuxer::read_packet() {
-  const int64_t now = milliseconds_now();
+  const int64_t now = current_time();
   RtpDemuxer::read_packet();
   if (keep_session(now) || !pending.empty()) last_sign_ = now;
   if (now - last_sign_ > kPatience && !ended) {

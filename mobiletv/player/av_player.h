@@ -93,7 +93,7 @@ class AVPlayer : public Player {
   bool paused_ = false;
   int64_t second_ = 0;                // of the last tick
   const TxtSubItem* text_ = nullptr;  // of a subtitle file, that is shown
-  int64_t last_picture_time_ = 0;     // of the wall clock
+  int64_t last_picture_time_ = 0;     // by the player's clock
   int picture_duration_ = 0;          // of the one that is shown, as far as is known
   int64_t count_start_ = 0;           // pictures are counted from then on
   int count_ = 0;
@@ -102,7 +102,7 @@ class AVPlayer : public Player {
   Vector<DVBChannelInfo> scanned_channels_;
   DVBChannelInfo channel_;       // that was tuned last
   int64_t tune_time_ = NO_TIME;  // the first tick after it
-  int64_t recovery_time_ = 0;
+  int64_t recovery_time_ = NO_TIME;
   int signal_quality_ = 0;
   int64_t measured_ = 0;  // when, in periods
 };

@@ -1,8 +1,8 @@
 // One tick of the player, from packets to a picture and queued sound.
 //
-// The wall clock drives the pictures: clock_base is what it is ahead of the picture that came first, and each picture
-// stays until its time is over. Sound is decoded about a second ahead. It waits in the queue of its sound buffer, whose
-// length is set once a second so that it is heard with its pictures.
+// The player's clock drives the pictures: clock_base is what it is ahead of the picture that came first, and each
+// picture stays until its time is over. Sound is decoded about a second ahead. It waits in the queue of its sound
+// buffer, whose length is set once a second so that it is heard with its pictures.
 
 #include <stdlib.h>
 
@@ -55,7 +55,7 @@ Player::Tick AVPlayer::poll(int64_t now) {
 // Television is tuned anew; if that doesn't help for a minute, or for all else, the source has to go.
 void AVPlayer::recover(int64_t now) {
   constexpr int kRecoveryDistance = 60000;
-  const bool again = receiver() && now - recovery_time_ > kRecoveryDistance;
+  const bool again = receiver() && (recovery_time_ == NO_TIME || now - recovery_time_ > kRecoveryDistance);
   if (again) recovery_time_ = now;
   int result = -1;
   if (!again || !pool_guarded([&] { result = tune(); }) || result != 0) close_source();

@@ -11,8 +11,8 @@
 #include "mobiletv/video/codec_context.h"
 
 // What plays films, network streams and television, as the player's shell sees it: the loop calls `poll` in each tick,
-// Java's threads call the rest. The shell holds the interface lock for every call. Only `poll`, `draw_subtitles` and
-// `close_file` are sure to be called on the loop thread; the others must not draw.
+// Java's threads call the rest. The shell holds the interface lock for every call. Only `poll` and `draw_subtitles` are
+// sure to be called on the loop thread; the others must not draw.
 //
 // When the pool runs out, poll recovers by itself. The others may throw: the shell then calls close_source and tells
 // Java that they failed.

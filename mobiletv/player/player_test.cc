@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int64_t kStart = 1'700'000'000'000;
+constexpr int64_t kStart = 1000;  // the handset has just been switched on
 constexpr int kTick = 2;
 
 // The player's wall clock, by which its surroundings live, too.

@@ -12,11 +12,8 @@ ObjectPtr<JavaInStream> open_resource(int resource) {
   const jmethodID get_input =
       jni_find_cache(android_cls, "getResourceInput", "(I)Ltalvane/quillon/InputStreamWrapper;", JNI_STATIC_METHOD)
           ->method;
-  const jobject wrapper = android_env->CallStaticObjectMethod(android_cls, get_input, jint{resource});
-  if (jni_failed() || !wrapper) return nullptr;
-  const jobject kept = android_env->NewGlobalRef(wrapper);
-  android_env->DeleteLocalRef(wrapper);
-  return ObjectPtr<JavaInStream>(new JavaInStream(kept));
+  const jobject wrapper = jni_keep(android_env->CallStaticObjectMethod(android_cls, get_input, jint{resource}));
+  return ObjectPtr<JavaInStream>(wrapper ? new JavaInStream(wrapper) : nullptr);
 }
 
 ObjectPtr<FFAVDemuxer> decode_picture(const uint8_t* data, int size) {

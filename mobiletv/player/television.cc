@@ -1,19 +1,13 @@
-#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
 
+#include "mobiletv/base/clock.h"
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/live/mpegts_demuxer.h"
 #include "mobiletv/player/av_player.h"
 
 namespace {
-
-int64_t milliseconds_now() {
-  timespec now;
-  clock_gettime(CLOCK_MONOTONIC, &now);
-  return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
-}
 
 // Puts a new receiver into the place of the old one, which must have let go of the device before.
 LiveReceiver* renew_receiver(int mode) {
@@ -55,8 +49,8 @@ bool is_scanned(uint32_t flags, int64_t elapsed) {
 // Receives until the services are known.
 void read_tables(LiveReceiver& receiver, FFAVDemuxer& demuxer) {
   constexpr int kPause = 10000;
-  const int64_t start = milliseconds_now();
-  while (!app_quiting && !is_scanned(demuxer.flags, milliseconds_now() - start)) {
+  const int64_t start = current_time();
+  while (!app_quiting && !is_scanned(demuxer.flags, current_time() - start)) {
     usleep(kPause);
     receiver.consume_data(&demuxer);
     demuxer.pending.clear();

@@ -19,8 +19,7 @@ struct SavedChannel {
 //   text       the folder that was used last
 //   count      of recent files; then so many texts, the latest one first
 //   count      of channels; then for each: mode, frequency, bandwidth, sub-channel, channel id and PMT PID, 4 bytes
-//   each,
-//              and its name as a text
+//              each, and its name as a text
 //
 // A text ends with a 0 byte. Each of its UTF-16 units is written as one to three bytes, as if it were a character.
 struct Configuration {

@@ -14,22 +14,17 @@ class JavaRenderer : public EGLRenderer {
  public:
   explicit JavaRenderer(jobject renderer) : renderer_(renderer) {}
   ~JavaRenderer() override {
-    call_int("close");
+    jni_call_int(renderer_, "close", "()I");
     android_env->DeleteGlobalRef(renderer_);
   }
   bool is_es2() override { return field("mEGL2") != 0; }
   int width() override { return field("mWidth"); }
   int height() override { return field("mHeight"); }
-  int flip_egl() override { return call_int("flip_egl"); }
+  int flip_egl() override { return jni_call_int(renderer_, "flip_egl", "()I"); }
 
  private:
   int field(const char* name) {
     return android_env->GetIntField(renderer_, jni_find_cache(renderer_, name, "I", JNI_FIELD)->field);
-  }
-  int call_int(const char* method) {
-    const int result =
-        android_env->CallIntMethod(renderer_, jni_find_cache(renderer_, method, "()I", JNI_METHOD)->method);
-    return jni_failed() ? -1 : result;
   }
 
   jobject renderer_;  // a global reference
@@ -41,9 +36,6 @@ ObjectPtr<EGLRenderer> build_java_renderer() {
   if (!android_cls) return nullptr;
   const jmethodID build =
       jni_find_cache(android_cls, "buildRenderer", "()Ltalvane/quillon/EGLRenderer;", JNI_STATIC_METHOD)->method;
-  const jobject renderer = android_env->CallStaticObjectMethod(android_cls, build);
-  if (jni_failed() || !renderer) return nullptr;
-  const jobject kept = android_env->NewGlobalRef(renderer);
-  android_env->DeleteLocalRef(renderer);
-  return ObjectPtr<EGLRenderer>(new JavaRenderer(kept));
+  const jobject renderer = jni_keep(android_env->CallStaticObjectMethod(android_cls, build));
+  return ObjectPtr<EGLRenderer>(renderer ? new JavaRenderer(renderer) : nullptr);
 }

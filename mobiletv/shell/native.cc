@@ -9,6 +9,7 @@
 #include <atomic>
 
 #include "mobiletv/base/av_flags.h"
+#include "mobiletv/base/clock.h"
 #include "mobiletv/base/jni_cache.h"
 #include "mobiletv/player/file_time.h"
 #include "mobiletv/shell/gui.h"

@@ -1,10 +1,10 @@
 #include "mobiletv/widgets/frame.h"
 
-#include <time.h>
 #include <unistd.h>
 
 #include <utility>
 
+#include "mobiletv/base/clock.h"
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/base/jni_cache.h"
 #include "mobiletv/codegen/cpu_caps.h"
@@ -23,12 +23,6 @@ void dispatch(jobject object) {
 }
 
 }  // namespace
-
-int64_t current_time() {
-  timespec now;
-  clock_gettime(CLOCK_MONOTONIC, &now);
-  return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1000000;
-}
 
 Frame::Frame() {
   renew_video_out();

@@ -7,10 +7,6 @@
 
 struct CodecContext;
 
-// In milliseconds, by the clock that the whole player goes by. Nobody sets it: the handset gets the time of day from
-// its network at any moment, and pictures would stop or race until they are in time again.
-int64_t current_time();
-
 // The top of a tree of views: it owns the display, passes the user's input on and draws the views when something has
 // changed. The thread that makes it is the player's loop thread, and the application's renderer is current there.
 class Frame : public View, public OutputWindow {
