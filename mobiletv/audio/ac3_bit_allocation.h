@@ -11,9 +11,10 @@
 // names a quantiser.
 
 constexpr int kAc3Bands = 50, kAc3Bins = 253;
+constexpr int kAc3SampleRates[3] = {48000, 44100, 32000};
 
 struct AC3BitAllocParameters {
-  int sample_rate_code;   // 48000, 44100 or 32000 Hz
+  int sample_rate_code;   // index of kAc3SampleRates
   int sample_rate_shift;  // halvings of that
   int slow_gain, slow_decay, fast_decay, db_per_bit, floor;
   int cpl_fast_leak, cpl_slow_leak;  // codes, for the coupling channel

@@ -15,7 +15,6 @@ namespace {
 
 constexpr int kSyncWord = 0x0B77;
 constexpr int kHeaderSize = 5;  // bytes up to the frame's size
-constexpr int kSampleRates[3] = {48000, 44100, 32000};
 constexpr int32_t kFullGain = 1 << 27;
 
 enum Mode { DUAL_MONO, MONO, STEREO };
@@ -85,7 +84,7 @@ bool Ac3Decoder::read_header(BitInStream& bits) {
   full_channels_ = kFullChannels[mode_];
   parameters_.sample_rate_code = sizes_byte >> 6;
   parameters_.sample_rate_shift = std::max(stream_id - 8, 0);
-  context->sample_rate = kSampleRates[parameters_.sample_rate_code] >> parameters_.sample_rate_shift;
+  context->sample_rate = kAc3SampleRates[parameters_.sample_rate_code] >> parameters_.sample_rate_shift;
   context->bit_rate = ac3_tables::bit_rates[(sizes_byte & 63) / 2] * 1000 >> parameters_.sample_rate_shift;
   context->channel_layout = kAc3Layouts[mode_] | (lfe_ ? kAc3Lfe : 0);
   set_output_format(center_mix, surround_mix);

@@ -104,10 +104,9 @@ bool Ac3Encoder::choose_mode() {
 }
 
 bool Ac3Encoder::choose_rates() {
-  constexpr int kSampleRates[3] = {48000, 44100, 32000};
   for (int shift = 0; shift < 3; ++shift) {
     for (int code = 0; code < 3; ++code) {
-      if (context->sample_rate != kSampleRates[code] >> shift) continue;
+      if (context->sample_rate != kAc3SampleRates[code] >> shift) continue;
       for (int i = 0; i < 19; ++i) {
         if (context->bit_rate != (ac3_tables::bit_rates[i] >> shift) * 1000) continue;
         parameters_.sample_rate_code = code;

@@ -8,10 +8,7 @@
 namespace {
 
 bool prepare(CodecContext& context, int sample_rate, int channels, int bit_rate) {
-  context.codec_id = CODEC_AC3;
-  context.sample_rate = sample_rate;
-  context.channels = channels;
-  context.bit_rate = bit_rate;
+  SoundFormat{CODEC_AC3, sample_rate, channels, bit_rate}.describe(context);
   return bind_codec<Ac3Encoder>(context);
 }
 

@@ -8,13 +8,11 @@
 // Cook, the transform codec of RealMedia files. What is only noise in the stream is silent.
 //
 //   extradata   for each subpacket, all big-endian: version (4 bytes), samples of a frame 2, subbands 2, unused 4,
-//   joint
-//               subbands begin at 2, bits of a coupling index 2; version 2000000: which channels 4
+//               joint subbands begin at 2, bits of a coupling index 2; version 2000000: which channels 4
 //   block       the subpackets; of all but the first, half the size (1 byte each)
 //   subpacket   one channel, two jointly coded, or two of the same length one after the other. XORed with a mask.
 //   channel     how the gain changes within the frame; for a pair, how its subbands are coupled; the envelope: a level
-//   for
-//               each subband of 20 coefficients; a number that refines the bit allocation, which follows from the
+//               for each subband of 20 coefficients; a number that refines the bit allocation, which follows from the
 //               envelope; the coefficients, some in each code
 class CookDecoder : public Decoder {
  public:

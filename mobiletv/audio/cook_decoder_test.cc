@@ -35,7 +35,7 @@ struct Format {
 };
 
 // Random subpackets with so many bits that no coefficients are only noise: the library fills those, and we don't.
-class PacketWriter {
+class PacketWriter : BitWriter {
  public:
   PacketWriter() {
     for (int i = 0; i < 13; ++i) {
@@ -51,10 +51,6 @@ class PacketWriter {
   }
 
  private:
-  void put(uint32_t value, int count) {
-    while (--count >= 0) bits_.push_back(value >> count & 1);
-  }
-
   Bytes make_channel(const Format& format, int size) {
     bits_.clear();
     const int changes = random_() % 3;
@@ -77,15 +73,13 @@ class PacketWriter {
       const int code = std::clamp(band < 2 * start ? band / 2 : band - start, 1, 13) - 1;
       const int step = int(random_() % 5) - 2 - (level > 18) + (level < 14);
       level += step;
-      put(envelope_[code][step + 12] >> 5, envelope_[code][step + 12] & 31);
+      put(envelope_[code], step + 12);
     }
     // All bits that refine the allocation have a meaning only where bits are short.
     const int count_bits = format.is_pair() && format.frame_len > 256 ? format.frame_len / 512 + 5 : 5;
     put(random_() % (8 * size < 60 * format.subbands ? 1 << count_bits : 4), count_bits);
-    Bytes packet(size);
-    for (int i = 0; i < 8 * size; ++i) {
-      packet[i / 8] |= (i < int(bits_.size()) ? bits_[i] : random_() >> 8 & 1) << (7 - i % 8);
-    }
+    while (int(bits_.size()) < 8 * size) put(random_() >> 8, 1);
+    Bytes packet = bytes(size);
     constexpr uint8_t kMask[] = {0x37, 0xC5, 0x11, 0xF2};
     for (int i = 0; i < size; ++i) packet[i] ^= kMask[i % 4];
     return packet;
@@ -93,7 +87,6 @@ class PacketWriter {
 
   VLCEncoder envelope_[13];
   std::minstd_rand random_;
-  std::vector<bool> bits_;
 };
 
 struct Player : BothDecoders<CookDecoder> {

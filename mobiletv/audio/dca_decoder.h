@@ -9,9 +9,8 @@
 // subbands that a channel shares with another are silent in it.
 //
 //   frame          sync word 7FFE8001 (32 bits); kind and missing samples 6, CRC present 1, blocks of 32 samples - 1
-//   (7),
-//                  frame size - 1 (14), which channels 6, sample rate 4, bit rate 5, much else; of each channel how
-//                  many of the 32 subbands are coded, and how; subframes
+//                  (7), frame size - 1 (14), which channels 6, sample rate 4, bit rate 5, much else; of each channel
+//                  how many of the 32 subbands are coded, and how; subframes
 //   subframe       how many subsubframes there are; for each channel and subband prediction, bit allocation and scale
 //                  factors; LFE samples; subsubframes
 //   subsubframe    8 samples of each subband; now and then FFFF

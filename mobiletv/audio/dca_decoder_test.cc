@@ -37,7 +37,7 @@ TEST(DcaDecoderTest, SoundsLikeTheLibrary) {
 
 // Random frames with what that encoder doesn't use: all codes of samples and scale factors, prediction, transitions,
 // the dictionary of high subbands.
-class FrameWriter {
+class FrameWriter : BitWriter {
  public:
   Bytes make_frame(int mode, int channels, int lfe) {
     bits_.clear();
@@ -76,21 +76,16 @@ class FrameWriter {
     }
     for (int i = 0; i < subframes; ++i) put_subframe(channels, lfe, subsubframes, has_sync);
 
-    Bytes frame(std::max<size_t>(96, (bits_.size() + 31) / 32 * 4));
-    bits_.resize(8 * frame.size());
-    for (int i = 0; i < 14; ++i) bits_[46 + i] = (frame.size() - 1) >> (13 - i) & 1;
-    for (size_t i = 0; i < bits_.size(); ++i) frame[i / 8] |= bits_[i] << (7 - i % 8);
-    return frame;
+    const size_t size = std::max<size_t>(96, (bits_.size() + 31) / 32 * 4);
+    bits_.resize(8 * size);
+    for (int i = 0; i < 14; ++i) bits_[46 + i] = (size - 1) >> (13 - i) & 1;
+    return bytes(size);
   }
 
  private:
   static constexpr int kSubbands = 30, kVqStart = 24;
   static int books(int allocation) { return allocation == 1 ? 1 : allocation < 6 ? 3 : 7; }
   static int scale_book(int channel) { return channel == 0 ? 6 : channel; }
-
-  void put(uint32_t value, int count) {
-    while (--count >= 0) bits_.push_back(value >> count & 1);
-  }
 
   void put_subframe(int channels, int lfe, int subsubframes, bool has_sync) {
     int allocations[5][kVqStart];
@@ -175,7 +170,6 @@ class FrameWriter {
   }
 
   std::minstd_rand random_;
-  std::vector<bool> bits_;
   int selectors_[5][16] = {};
 };
 

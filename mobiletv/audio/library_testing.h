@@ -18,6 +18,7 @@ extern "C" {
 #include <string>
 #include <vector>
 
+#include "mobiletv/base/vlc.h"
 #include "mobiletv/video/codec_testing.h"
 
 using Bytes = std::vector<uint8_t>;
@@ -291,6 +292,24 @@ inline Sound decode_strictly(const CodecContext& context, const char* decoder, c
   }
   return sound;
 }
+
+// For tests that write frames of their own, bit by bit.
+class BitWriter {
+ protected:
+  void put(uint32_t value, int count) {
+    while (--count >= 0) bits_.push_back(value >> count & 1);
+  }
+  void put(const VLCEncoder& codes, int symbol) { put(codes[symbol] >> 5, codes[symbol] & 31); }
+
+  // The first bytes, of which all bits must be there.
+  Bytes bytes(int size) const {
+    Bytes bytes(size);
+    for (int i = 0; i < 8 * size; ++i) bytes[i / 8] |= bits_[i] << (7 - i % 8);
+    return bytes;
+  }
+
+  std::vector<bool> bits_;
+};
 
 // How many packets the tests damage. Use 10000 once in the sanitizer build after changes of a decoder.
 constexpr int kDamagedPackets = 300;

@@ -17,10 +17,7 @@ TEST(MpaEncoderTest, OthersDecodeIt) {
     SCOPED_TRACE(testing::Message() << sample_rate << " " << channels << " " << bit_rate);
     const Sound music = make_music(sample_rate, channels, 1, 0);
     CodecContext context;
-    context.codec_id = CODEC_MP2;
-    context.sample_rate = sample_rate;
-    context.channels = channels;
-    context.bit_rate = bit_rate;
+    SoundFormat{CODEC_MP2, sample_rate, channels, bit_rate}.describe(context);
     ASSERT_TRUE(bind_codec<MpaEncoder>(context));
     const Sound decoded = decode_strictly(context, "mp2float", encode(context, music));
     EXPECT_GT(decoded.size(), music.size() - context.frame_size * channels);
@@ -30,9 +27,7 @@ TEST(MpaEncoderTest, OthersDecodeIt) {
 
 TEST(MpaEncoderTest, KeepsTheBitRate) {
   CodecContext context;
-  context.sample_rate = 44100;
-  context.channels = 2;
-  context.bit_rate = 128000;
+  SoundFormat{CODEC_MP2, 44100, 2, 128000}.describe(context);
   ASSERT_TRUE(bind_codec<MpaEncoder>(context));
   size_t size = 0;
   for (const Bytes& frame : encode(context, Sound(49 * context.frame_size * 2))) size += frame.size();
@@ -43,9 +38,7 @@ TEST(MpaEncoderTest, RefusesWhatTheFormatLacks) {
   for (const auto& [sample_rate, channels, bit_rate] :
        {std::tuple(44100, 3, 192000), {8000, 1, 64000}, {44100, 2, 200000}, {22050, 2, 192000}}) {
     CodecContext context;
-    context.sample_rate = sample_rate;
-    context.channels = channels;
-    context.bit_rate = bit_rate;
+    SoundFormat{CODEC_MP2, sample_rate, channels, bit_rate}.describe(context);
     EXPECT_FALSE(bind_codec<MpaEncoder>(context)) << sample_rate;
   }
 }

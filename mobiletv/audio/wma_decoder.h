@@ -6,8 +6,7 @@
 // WMA versions 1 and 2, one or two channels. What is only noise in the stream is silent.
 //
 //   packet   one frame; or, with the bit reservoir, counter (4 bits), how many frames end here (4), where the first
-//   frame
-//            of this packet begins (byte_offset_bits + 3); the rest of the last packet's last frame; frames
+//            frame of this packet begins (byte_offset_bits + 3); the rest of the last packet's last frame; frames
 //
 // Each call decodes a packet of `block_align` bytes.
 class WmaDecoder : public Decoder {

@@ -31,7 +31,7 @@ TEST(WmaDecoderTest, SoundsLikeTheLibrary) {
 
 // Random frames with all that encoders of others use: blocks of different lengths, frames that reach into the next
 // packet, both forms of exponents.
-class FrameWriter {
+class FrameWriter : BitWriter {
  public:
   enum Flags { EXP_VLC = 1, RESERVOIR = 2, VARIABLE = 4 };
 
@@ -78,19 +78,12 @@ class FrameWriter {
       bits_.insert(bits_.end(), body.begin(), body.end());
       bits_.resize(std::max<size_t>(bits_.size(), 8 * size));
       carried.assign(bits_.begin() + 8 * size, bits_.end());
-      Bytes packet(size);
-      for (int k = 0; k < 8 * size; ++k) packet[k / 8] |= bits_[k] << (7 - k % 8);
-      packets.push_back(packet);
+      packets.push_back(bytes(size));
     }
     return packets;
   }
 
  private:
-  void put(uint32_t value, int count) {
-    while (--count >= 0) bits_.push_back(value >> count & 1);
-  }
-  void put(const VLCEncoder& codes, int symbol) { put(codes[symbol] >> 5, codes[symbol] & 31); }
-
   void put_frame() {
     for (int place = 0; place < wma_.frame_len; place += wma_.frame_len >> size_) {
       if (flags_ & VARIABLE) {
@@ -181,7 +174,6 @@ class FrameWriter {
   WmaContext wma_;
   VLCEncoder coefs_[2], exponents_, noise_gains_;
   std::minstd_rand random_;
-  std::vector<bool> bits_;
   size_t start_ = 0;  // of the frame, in the packet
   bool reset_ = true, has_exponents_ = false;
   int size_ = 0, next_size_ = 0;

@@ -22,8 +22,6 @@ const Font2& arib_font() {
   return font;
 }
 
-void skip(MemInStream& group, int count) { group.seek(group.position() + count); }
-
 uint32_t get_be24(MemInStream& group) {
   const uint32_t high = group.get_byte();
   return high << 16 | group.get_be16();
@@ -33,8 +31,8 @@ uint32_t get_be24(MemInStream& group) {
 
 int AribCaptionDecoder::codec_frame(const uint8_t* data, int size) {
   MemInStream packet(data, size);
-  skip(packet, 2);
-  skip(packet, packet.get_byte() & 0x0F);
+  packet.skip(2);
+  packet.skip(packet.get_byte() & 0x0F);
   const int kind = packet.get_byte() >> 2 & 0x1F, part = packet.get_byte(), last_part = packet.get_byte();
   const int part_size = std::min<int64_t>(packet.get_be16(), packet.size() - packet.position());
   if (part_size < 0) return 0;
@@ -61,28 +59,28 @@ void AribCaptionDecoder::codec_flush() {
 }
 
 void AribCaptionDecoder::read_management(MemInStream& group) {
-  if (group.get_byte() >> 6 == 2) skip(group, 5);  // an offset of time
+  if (group.get_byte() >> 6 == 2) group.skip(5);  // an offset of time
   for (int count = group.get_byte(); count > 0 && group.position() + 5 <= group.size(); --count) {
     const int display = group.get_byte() & 0x0F;
-    if (display >= 12 && display <= 14) skip(group, 1);
+    if (display >= 12 && display <= 14) group.skip(1);
     context->language = group.get_byte();
     context->language |= group.get_byte() << 8;
     context->language |= group.get_byte() << 16;
-    skip(group, 1);
+    group.skip(1);
   }
 }
 
 void AribCaptionDecoder::read_statement(MemInStream& group) {
   constexpr int kText = 0x20;
   const int timing = group.get_byte() >> 6;
-  if (timing == 1 || timing == 2) skip(group, 5);
-  skip(group, 3);
+  if (timing == 1 || timing == 2) group.skip(5);
+  group.skip(3);
   while (group.position() + 5 <= group.size()) {
-    skip(group, 1);
+    group.skip(1);
     const int kind = group.get_byte();
     const int size = std::min<int64_t>(get_be24(group), group.size() - group.position());
     if (kind != kText) {
-      skip(group, size);
+      group.skip(size);
       continue;
     }
     color_ = kWhite;

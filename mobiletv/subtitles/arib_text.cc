@@ -104,7 +104,6 @@ void AribText::put_two_byte_character(int row, int column) {
 }
 
 void AribText::control(MemInStream& text, int code) {
-  const auto skip = [&text](int count) { text.seek(text.position() + count); };
   switch (code) {
     case BACK:
     case FORWARD:
@@ -135,12 +134,12 @@ void AribText::control(MemInStream& text, int code) {
     case 0x94:
     case 0x97:
     case 0x98:
-      return skip(1);
+      return text.skip(1);
     case 0x1C:
-      return skip(2);
+      return text.skip(2);
     case 0x90:
     case 0x92:
-      return skip(text.get_byte() == 0x20 ? 1 : 0);
+      return text.skip(text.get_byte() == 0x20 ? 1 : 0);
     case 0x95:  // a macro: 40 begins a definition, which ends with 95 4F
       if (text.get_byte() != 0x40) return;
       for (int last = 0; text.position() < text.size();) {

@@ -128,13 +128,13 @@ void DvdSubDecoder::show(const Bitmap& bitmap, const uint8_t* data, int size) {
 }
 
 // Codes of 4 to 16 bits hold a length and, in the lowest two bits, a colour. Length 0 means the rest of the line. The
-// shorter ones are those without leading zeros. 0 when all lines are there, -1 when the data end before.
-int DvdSubDecoder::decode_rle(uint32_t* pixels, int stride, int width, int lines, const uint8_t* data, int size,
-                              const uint8_t* luma) {
+// shorter ones are those without leading zeros. What lies behind the end of the data stays empty.
+void DvdSubDecoder::decode_rle(uint32_t* pixels, int stride, int width, int lines, const uint8_t* data, int size,
+                               const uint8_t* luma) {
   BitInStream bits(data, size);
   for (int line = 0; line < lines; ++line, pixels += stride) {
     for (int x = 0; x < width;) {
-      if (bits.bits_left() <= 0) return -1;
+      if (bits.bits_left() <= 0) return;
       uint32_t code = bits.get_bits(4);
       for (uint32_t least = 4; code < least && least <= 0x40; least *= 4) code = code << 4 | bits.get_bits(4);
       const int run = code < 4 ? width - x : std::min<int>(code >> 2, width - x);
@@ -143,7 +143,6 @@ int DvdSubDecoder::decode_rle(uint32_t* pixels, int stride, int width, int lines
     }
     bits.seek((bits.position() + 7) & ~7);
   }
-  return 0;
 }
 
 const uint8_t* dvdsub_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t**) {

@@ -21,8 +21,8 @@ class DvdSubDecoder : public Decoder {
 
   static bool read_commands(MemInStream& unit, int time, Display* display);
   void show(const Bitmap& bitmap, const uint8_t* data, int size);
-  static int decode_rle(uint32_t* pixels, int stride, int width, int lines, const uint8_t* data, int size,
-                        const uint8_t* luma);
+  static void decode_rle(uint32_t* pixels, int stride, int width, int lines, const uint8_t* data, int size,
+                         const uint8_t* luma);
 };
 
 // Cuts a stream into units. Null when what was collected is no unit.
