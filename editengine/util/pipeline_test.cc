@@ -21,11 +21,10 @@ struct Call {
   int Run() {
     if (const int status = CheckNotNull({{"input", &input}, {"result", result_pointer}})) return status;
     const Range x = RangeOf(result, 0), y = RangeOf(result, 1);
-    const int status = CheckArguments(
+    return CheckArguments(
         {{BufferArgument::kOutput, "result", &result, kUint8, {x, y, {0, 1}}, {Stride(0, 1)}, {{"c", 2, {0, 1}}}},
          {BufferArgument::kInput, "input", &input, kFloat32, {x, y}, {Stride(0, 1), Min(1, 0)}}},
         {{"strength", strength, 0, 2}, {"count", count, 0}});
-    return status;
   }
 };
 

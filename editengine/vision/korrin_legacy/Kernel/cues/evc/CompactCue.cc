@@ -1,8 +1,7 @@
 #include "cues/evc/CompactCue.h"
 
-#include <cstring>
-
 #include "foundation/ebs/Math.h"
+#include "mathematics/ets/CompactVec.h"
 
 namespace {
 
@@ -28,32 +27,6 @@ float mapped(float correlationA, const evc_FermiMap& mapA, evc_SimMapType typeA)
   }
   return std::clamp(similarity, 0.0f, 1.0f);
 }
-
-// Reads the elements one after the other, also where the units are halves of a template's words.
-class Elements {
- public:
-  Elements(const uint16* unitsA, uint32 bitsA) : unitsE(unitsA), bitsE(bitsA) {}
-
-  // The next one as the upper bits of 16.
-  int16 next() {
-    if (heldBitsE < bitsE) {
-      uint16 unit;
-      std::memcpy(&unit, unitsE++, sizeof unit);
-      heldE |= uint32(unit) << heldBitsE;
-      heldBitsE += 16;
-    }
-    const int16 element = static_cast<int16>(heldE << (16 - bitsE));
-    heldE >>= bitsE;
-    heldBitsE -= bitsE;
-    return element;
-  }
-
- private:
-  const uint16* unitsE;
-  const uint32 bitsE;
-  uint32 heldE = 0;
-  uint32 heldBitsE = 0;
-};
 
 }  // namespace
 
@@ -205,7 +178,7 @@ int32 evc_CompactCue::rawCorrl(const uint16* data1A, uint32 size1A, uint32 bits1
     const auto *bytes1 = reinterpret_cast<const int8*>(data1A), *bytes2 = reinterpret_cast<const int8*>(data2A);
     return ebs_dotProduct(bytes1, bytes2, int32(size1A)) * (65536 / 4096);
   }
-  Elements elements1(data1A, bits1A), elements2(data2A, bits2A);
+  ets_PackedIntegers elements1(data1A, bits1A), elements2(data2A, bits2A);
   int32 sum = 0;
   for (uint32 i = 0; i < size1A; ++i) sum += (elements1.next() * elements2.next() + 2048) >> 12;
   return sum;

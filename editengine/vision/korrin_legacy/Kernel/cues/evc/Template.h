@@ -29,8 +29,8 @@ void evc_setChecksum(std::span<uint32> wordsA, int32 indexA);
 // The words of a caller's array; none when it has no size.
 inline evc_Words evc_words(const uint32* arrA, int32 sizeA) { return {arrA, arrA && sizeA > 0 ? size_t(sizeA) : 0}; }
 
-// The template that the words begin with, as long as it states. Throws with the signature when the words hold less, or the
-// template less than a header of so many words.
+// The template that the words begin with, as long as it states. Throws with the signature when the words hold less, or
+// the template less than a header of so many words.
 evc_Words evc_firstTemplate(evc_Words wordsA, uint32 headerSizeA, const char* signatureA);
 
 // The class of an id in a template; ebs_NoClass when there is none.

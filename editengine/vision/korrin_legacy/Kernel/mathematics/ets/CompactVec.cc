@@ -1,28 +1,5 @@
 #include "mathematics/ets/CompactVec.h"
 
-// Takes the integers out of the words, each as the high bits of 16.
-class ets_CompactVec::Decoder {
- public:
-  explicit Decoder(const ets_CompactVec& vecA) : wordE(vecA.dataArrE.data()), bitsE(vecA.bitsE) {}
-
-  int32 next() {
-    if (filledE < bitsE) {
-      bufferE |= uint32(uint16(*wordE++)) << filledE;
-      filledE += 16;
-    }
-    const int16 value = static_cast<int16>(bufferE << (16 - bitsE));
-    bufferE >>= bitsE;
-    filledE -= bitsE;
-    return value;
-  }
-
- private:
-  const int16* wordE;
-  const int32 bitsE;
-  uint32 bufferE = 0;
-  int32 filledE = 0;
-};
-
 void ets_CompactVec::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -68,8 +45,8 @@ void ets_CompactVec::create(const ets_FloatVec& vecA, int32 bitsA) {
 
 ets_FloatVec ets_CompactVec::expanded() const {
   ets_FloatVec vec(sizeE);
-  Decoder decoder(*this);
-  for (float& element : vec) element = decoder.next() * bwdFactorE;
+  ets_PackedIntegers packed = integers();
+  for (float& element : vec) element = packed.next() * bwdFactorE;
   return vec;
 }
 
@@ -78,16 +55,16 @@ float ets_CompactVec::operator*(const ets_CompactVec& vecA) const {
     throw ert_Error("%s:\nVectors have different size\n",
                     "float ets_CompactVec::operator*( const ets_CompactVec& vecA )");
   }
-  Decoder own(*this), other(vecA);
+  ets_PackedIntegers own = integers(), other = vecA.integers();
   double sum = 0;
   for (int32 i = 0; i < sizeE; ++i) sum += double(own.next()) * other.next();
   return sum * bwdFactorE * vecA.bwdFactorE;
 }
 
 float ets_CompactVec::operator*(const float* floatsA) const {
-  Decoder decoder(*this);
+  ets_PackedIntegers packed = integers();
   double sum = 0;
-  for (int32 i = 0; i < sizeE; ++i) sum += double(decoder.next()) * floatsA[i];
+  for (int32 i = 0; i < sizeE; ++i) sum += double(packed.next()) * floatsA[i];
   return sum * bwdFactorE;
 }
 

@@ -1,9 +1,37 @@
 #pragma once
 
+#include <cstring>
+
 #include "mathematics/ets/Vectors.h"
 
-// A vector whose elements are integers of 2 to 16 bits, times one factor. The integers lie behind one another in 16-bit
-// words, the lowest bits first.
+// Reads integers of 2 to 16 bits that lie behind one another in 16-bit words, the lowest bits first. The words may be
+// halves of those of a template.
+class ets_PackedIntegers {
+ public:
+  ets_PackedIntegers(const void* wordsA, int32 bitsA) : wordE(static_cast<const uint16*>(wordsA)), bitsE(bitsA) {}
+
+  // The next one as the upper bits of 16.
+  int16 next() {
+    if (heldBitsE < bitsE) {
+      uint16 word;
+      std::memcpy(&word, wordE++, sizeof word);
+      heldE |= uint32(word) << heldBitsE;
+      heldBitsE += 16;
+    }
+    const int16 integer = static_cast<int16>(heldE << (16 - bitsE));
+    heldE >>= bitsE;
+    heldBitsE -= bitsE;
+    return integer;
+  }
+
+ private:
+  const uint16* wordE;
+  const int32 bitsE;
+  uint32 heldE = 0;
+  int32 heldBitsE = 0;
+};
+
+// A vector whose elements are packed integers, times one factor.
 class ets_CompactVec : public ebs_Object {
   ebs_CLASS(ets_CompactVec);
 
@@ -28,7 +56,7 @@ class ets_CompactVec : public ebs_Object {
   bool equals(const ebs_Object& objectA) const override;
 
  private:
-  class Decoder;
+  ets_PackedIntegers integers() const { return {dataArrE.data(), bitsE}; }
 
   int32 sizeE = 0;
   int32 bitsE = 8;
