@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "mobiletv/base/debug_log.h"
+#include "mobiletv/base/zlib_in_stream.h"
 
 FormatContext::~FormatContext() { close_streams(); }
 
@@ -153,6 +154,16 @@ PacketPtr read_bytes(ByteInStream& input, int64_t size) {
   PacketPtr packet = packet_new(size);
   packet->size = input.get_bytes(packet->data(), size);
   return packet->size > 0 ? std::move(packet) : nullptr;
+}
+
+PacketPtr inflate_packet(const FFAVPacket& packet, int most) {
+  const ObjectPtr<ByteInStream> input(new ZlibInStream(packet.data(), packet.size));
+  PacketPtr whole = packet_new(0);
+  uint8_t part[4096];
+  while (const int size = whole->size <= most ? input->get_bytes(part, sizeof part) : 0) {
+    av_append_pkt(whole, part, size);
+  }
+  return whole;
 }
 
 bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size) {

@@ -154,6 +154,9 @@ bool can_read_block(const ByteInStream& input, uint64_t size);
 // A packet of the next `size` bytes, or of those that are left. Null when there are none, or more than 16 MiB.
 PacketPtr read_bytes(ByteInStream& input, int64_t size);
 
+// The packet's data, inflated. Stops soon after `most` bytes: whoever gets more knows that there were too many.
+PacketPtr inflate_packet(const FFAVPacket& packet, int most);
+
 // Makes the next `size` bytes the stream's codec header. False when they can't be read.
 bool read_extradata(ByteInStream& input, CodecContext& stream, int64_t size);
 

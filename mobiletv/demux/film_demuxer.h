@@ -5,9 +5,8 @@
 // Reads Sega FILM files (.cpk), all big endian:
 //
 //   "FILM"   size of the header, version, reserved
-//   "FDSC"   size; codec (four letters), height, width; if the version isn't 0: a byte, channels, bits a sample, a
-//   byte,
-//            sample rate (16 bits), 6 bytes
+//   "FDSC"   size; codec (four letters), height, width; if the version isn't 0: a byte, channels, bits a sample,
+//            a byte, sample rate (16 bits), 6 bytes
 //   "STAB"   size, clock rate, number of packets; for each: offset behind the header, size, time, a word
 //   packets
 //

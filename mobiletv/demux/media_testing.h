@@ -38,6 +38,13 @@ inline std::string scratch_file(const std::string& name) {
   return folder.path / name;
 }
 
+// The path as the player's functions take it.
+inline String path_of(const std::string& path) {
+  String name;
+  name.append(path.data(), path.size());
+  return name;
+}
+
 // What the command prints.
 inline std::string output_of(const std::string& command) {
   std::string output;
@@ -77,8 +84,7 @@ inline uint32_t crc32(const void* data, int size, uint32_t crc = 0) {
 // A file with the reader that takes it.
 struct OpenMedia {
   explicit OpenMedia(const std::string& path) {
-    String name;
-    name.append(path.data(), path.size());
+    const String name = path_of(path);
     EXPECT_EQ(file.open_file(name), 0);
     demuxer = select_av_demuxer(name, &file);
   }

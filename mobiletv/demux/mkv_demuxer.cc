@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-#include "mobiletv/base/zlib_in_stream.h"
-
 namespace {
 
 constexpr int64_t kNanosecondsPerMs = 1000000;
@@ -14,17 +12,6 @@ constexpr int64_t kLatest = int64_t{1} << 48;  // in ticks; later times are dama
 uint64_t read_unmarked(ByteInStream& input, int* length) {
   const uint64_t marked = ebml_read_number(input, 8, length);
   return marked & ((uint64_t{1} << 7 * *length) - 1);
-}
-
-PacketPtr inflate(const FFAVPacket& packet) {
-  constexpr int kLargest = 16 * 1024 * 1024;
-  const ObjectPtr<ByteInStream> input(new ZlibInStream(packet.data(), packet.size));
-  PacketPtr whole = packet_new(0);
-  uint8_t part[4096];
-  while (const int size = whole->size < kLargest ? input->get_bytes(part, sizeof part) : 0) {
-    av_append_pkt(whole, part, size);
-  }
-  return whole;
 }
 
 // The sizes of the frames that lie in one block.
@@ -242,9 +229,10 @@ void MkvDemuxer::matroska_parse_block(const MatroskaBlockGroup& group, bool is_s
 }
 
 PacketPtr MkvDemuxer::read_frame(const MkvTrack& track, int size) {
+  constexpr int kLargestFrame = 16 * 1024 * 1024;
   const EbmlBinary& start = track.stripped_header;
   PacketPtr frame = packet_new(start.size + size);
   if (start.size) memcpy(frame->data(), start.data.get(), start.size);
   input->get_bytes(frame->data() + start.size, size);
-  return track.is_deflated ? inflate(*frame) : std::move(frame);
+  return track.is_deflated ? inflate_packet(*frame, kLargestFrame) : std::move(frame);
 }

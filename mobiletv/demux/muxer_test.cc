@@ -8,10 +8,8 @@ namespace {
 // Frames of all sizes come back as they were, from our reader and from ffmpeg's.
 TEST(AsfMuxerTest, WritesWhatCanBeRead) {
   const std::string path = scratch_file("written.wmv");
-  String name;
-  name.append(path.data(), path.size());
   const ObjectPtr<FileOutStream> file(new FileOutStream);
-  ASSERT_EQ(file->create_file(name), 0);
+  ASSERT_EQ(file->create_file(path_of(path)), 0);
   AsfMuxer muxer;
   muxer.output = file.get();
   FFAVStream &video = *muxer.av_new_stream(), &audio = *muxer.av_new_stream();

@@ -21,7 +21,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "mobiletv/base/zlib_in_stream.h"
 #include "mobiletv/live/cmmb_demuxer.h"
 
 namespace {
@@ -32,14 +31,8 @@ constexpr int kLongestDocument = 1 << 20;
 PacketPtr decode(PacketPtr document, int encoding) {
   if (encoding == 0) return document;
   if (encoding != 1) return nullptr;
-  const ObjectPtr<ZlibInStream> inflated(new ZlibInStream(document->data(), document->size));
-  PacketPtr text = packet_new(0);
-  uint8_t block[4096];
-  while (const int size = inflated->get_bytes(block, sizeof block)) {
-    if (text->size + size > kLongestDocument) return nullptr;
-    av_append_pkt(text, block, size);
-  }
-  return text;
+  PacketPtr text = inflate_packet(*document, kLongestDocument);
+  return text->size <= kLongestDocument ? std::move(text) : nullptr;
 }
 
 // Three numbers between separators. False unless each is within its range.

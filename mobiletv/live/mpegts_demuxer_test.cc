@@ -75,8 +75,7 @@ TEST(MpegtsDemuxerTest, GivesTheBytesThatFfmpegFinds) {
 TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   const std::string path = make_broadcast(), copy = scratch_file("copy.ts");
   const Streams expected = ffmpeg_streams(path);
-  simulate_file = String();
-  simulate_file.append(path.data(), path.size());
+  simulate_file = path_of(path);
   const ObjectPtr<LiveReceiver> receiver = build_live_receiver(DVB_MODE_ISDB_T);
   ASSERT_TRUE(receiver);
   SimulateReceiver& simulation = static_cast<SimulateReceiver&>(*receiver);
@@ -88,9 +87,7 @@ TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   DVBChannelInfo channel;
   channel.channel_id = 1;
   const ObjectPtr<FFAVDemuxer> demuxer = build_live_demuxer(receiver.get(), &channel);
-  String copy_name;
-  copy_name.append(copy.data(), copy.size());
-  ASSERT_EQ(dvb_log.create_file(copy_name), 0);
+  ASSERT_EQ(dvb_log.create_file(path_of(copy)), 0);
   Streams found;
   while (found[0x100].size() <= expected.at(0x100).size() || found[0x101].size() <= expected.at(0x101).size()) {
     receiver->consume_data(demuxer.get());

@@ -61,12 +61,6 @@ class LoudspeakerPort : public SoundPort {
   double busy_until_ = 0;
 };
 
-String path_of(const std::string& path) {
-  String name;
-  name.append(path.data(), path.size());
-  return name;
-}
-
 bool is_white(const CodecContext& video) {
   return video.out_data[0][video.height / 2 * video.out_linesize + video.width / 2] > 128;
 }
