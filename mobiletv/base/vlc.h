@@ -13,33 +13,12 @@
 // and returns the position after it.
 using VLCReader = const void* (*)(const void* source, int32_t* node);
 
-struct VLCNode16 {  // bits 0 to 4 length, 5 to 15 signed value
-  int16_t bits;
-};
-struct VLCNodeU16 {  // the same with an unsigned value
-  uint16_t bits;
-};
-struct VLCNode32 {
-  int32_t bits;
-};
-struct RLNode {  // run and level of DCT coefficients
-  uint8_t length;
-  uint8_t run_last;  // bit 7: the last coefficient
-  int8_t level;
-};
-struct Fax3RL {  // the CCITT codes
-  int8_t length;
-  int16_t value;  // run length, or vertical offset
-  int8_t kind;
+struct VLCPair {  // as many number tables have them
+  uint8_t value, length;
 };
 
-template <typename T>
-int32_t vlc_node(const T& source) {
-  return source.bits;
-}
 inline int32_t vlc_node(int32_t source) { return source; }
-inline int32_t vlc_node(const RLNode& source) { return source.level * 65536 + source.run_last * 32 + source.length; }
-inline int32_t vlc_node(const Fax3RL& source) { return source.value * 65536 + source.kind * 256 + source.length; }
+inline int32_t vlc_node(const VLCPair& source) { return source.value * 32 + source.length; }
 
 template <typename T>
 struct vlc_read_node {
@@ -144,6 +123,11 @@ enum RunLevelMark {
   RL_LARGER_LEVEL,  // a code follows, whose level is to be raised
   RL_LONGER_RUN,    // a code follows, whose run is to be raised
   RL_GIVEN,         // run and level follow as numbers
+};
+struct RLNode {  // of the list that makes the table
+  uint8_t length;
+  uint8_t run_last;  // bit 7: the last coefficient
+  int8_t level;
 };
 template <typename Decoder>
 class RLTable2;

@@ -13,23 +13,19 @@
 //   list.init(&sizes_);
 class CodeList {
  public:
-  void add(uint32_t code, int length, int value) { codes_.append({code << (32 - length), value << 5 | length}); }
+  void add(uint32_t code, int length, int value) { words_.append({code << (31 - length), value * 32 | length}); }
 
   template <typename Decoder>
   void init(Decoder* decoder) {
-    decoder->init_vlc2(nodes().begin(), vlc_read_node<int32_t>::p);
+    decoder->init_vlc2(nodes().get(), vlc_read_node<int32_t>::p);
   }
 
-  // All of the code space in its order: the codes, and nodes of value -1 for what none begins with.
-  Vector<int32_t> nodes();
+  // All of the code space in its order: the codes, and nodes of value -1 for what none begins with. The last node has
+  // length 0.
+  PoolPtr<int32_t> nodes() { return vlc_fill_words(words_.begin(), words_.count()); }
 
  private:
-  struct Code {
-    uint32_t start;  // of its share of the code space
-    int32_t node;
-  };
-
-  Vector<Code> codes_;
+  Vector<VLCWord> words_;
 };
 
 // The same for a table of pairs {code, length}, whose values are the indices.
@@ -43,9 +39,5 @@ void init_indexed_codes(Decoder* decoder, const T (&codes)[kCount][2]) {
 // The same where codes and lengths have tables of their own. A length of 0 stands for a value without a code.
 template <typename Decoder, typename T>
 void init_indexed_codes(Decoder* decoder, const T* codes, const uint8_t* lengths, int count) {
-  CodeList list;
-  for (int i = 0; i < count; ++i) {
-    if (lengths[i] > 0) list.add(codes[i], lengths[i], i);
-  }
-  list.init(decoder);
+  decoder->init_vlc2(vlc_fill_codes(lengths, codes, count).get(), vlc_read_node<int32_t>::p);
 }

@@ -29,10 +29,15 @@ void HalfSampleMotion::predict(const PicturePlanes& picture, const PicturePlanes
                                                      area.rows);
 }
 
+void HalfSampleMotion::predict_chroma(const PicturePlanes& picture, const PicturePlanes& reference, int column, int row,
+                                      MotionVector vector) const {
+  for (int plane = 1; plane < 3; ++plane) {
+    predict(picture, reference, plane, {8 * column, 8 * row, 8, 8}, vector);
+  }
+}
+
 void HalfSampleMotion::predict_macroblock(const PicturePlanes& picture, const PicturePlanes& reference, int column,
                                           int row, MotionVector vector) const {
   predict(picture, reference, 0, {16 * column, 16 * row, 16, 16}, vector);
-  for (int plane = 1; plane < 3; ++plane) {
-    predict(picture, reference, plane, {8 * column, 8 * row, 8, 8}, chroma_vector(vector));
-  }
+  predict_chroma(picture, reference, column, row, chroma_vector(vector));
 }

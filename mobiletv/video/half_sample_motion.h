@@ -38,6 +38,9 @@ class HalfSampleMotion {
   // the nearest place inside; with a border as wide as the block, that has the same samples as an endless border.
   void predict(const PicturePlanes& picture, const PicturePlanes& reference, int plane, const BlockArea& area,
                MotionVector vector) const;
+  // Both chroma planes of a macroblock.
+  void predict_chroma(const PicturePlanes& picture, const PicturePlanes& reference, int column, int row,
+                      MotionVector vector) const;
   // All of a macroblock, as the MPEG-4 family does.
   void predict_macroblock(const PicturePlanes& picture, const PicturePlanes& reference, int column, int row,
                           MotionVector vector) const;

@@ -9,13 +9,7 @@
 
 namespace {
 
-using Code = uint8_t[2];  // value, length
-
-const void* read_code(const void* source, int32_t* node) {
-  const Code& code = *static_cast<const Code*>(source);
-  *node = code[0] * 32 + code[1];
-  return &code + 1;
-}
+constexpr VLCReader read_code = vlc_read_node<VLCPair>::p;
 
 constexpr int kFineQuantiser = 12;  // the coarsest of them
 

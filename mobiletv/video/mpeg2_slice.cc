@@ -16,10 +16,10 @@ enum MacroblockType {
   MB_ZERO = 32,     // predicted forward without a vector
 };
 
-constexpr VLCNode32 node(int length, int value) { return {value * 32 | length}; }
+constexpr int32_t node(int length, int value) { return value * 32 | length; }
 
-constexpr VLCNode32 mb_itype_codes[] = {node(2, -1), node(2, MB_INTRA | MB_QUANT), node(1, MB_INTRA)};
-constexpr VLCNode32 mb_ptype_codes[] = {
+constexpr int32_t mb_itype_codes[] = {node(2, -1), node(2, MB_INTRA | MB_QUANT), node(1, MB_INTRA)};
+constexpr int32_t mb_ptype_codes[] = {
     node(6, -1),
     node(6, MB_INTRA | MB_QUANT),
     node(5, MB_ZERO | MB_PATTERN | MB_QUANT),
@@ -29,7 +29,7 @@ constexpr VLCNode32 mb_ptype_codes[] = {
     node(2, MB_ZERO | MB_PATTERN),
     node(1, MB_FORWARD | MB_PATTERN),
 };
-constexpr VLCNode32 mb_btype_codes[] = {
+constexpr int32_t mb_btype_codes[] = {
     node(6, -1),
     node(6, MB_INTRA | MB_QUANT),
     node(6, MB_BACKWARD | MB_PATTERN | MB_QUANT),
@@ -50,8 +50,8 @@ MotionVector doubled(MotionVector vector) { return {int16_t(2 * vector.x), int16
 
 void Mpeg2SliceDecoder::init() {
   context_.init();
-  const VLCNode32* const types[] = {mb_itype_codes, mb_ptype_codes, mb_btype_codes};
-  for (int i = 0; i < 3; ++i) type_codes_[i].init_vlc2(types[i], vlc_read_node<VLCNode32>::p);
+  const int32_t* const types[] = {mb_itype_codes, mb_ptype_codes, mb_btype_codes};
+  for (int i = 0; i < 3; ++i) type_codes_[i].init_vlc2(types[i], vlc_read_node<int32_t>::p);
   init_indexed_codes(&increment_codes_, mpeg2_tables::increment_codes);
   init_indexed_codes(&pattern_codes_, mpeg2_tables::pattern_codes);
   init_indexed_codes(&motion_codes_, mpeg2_tables::motion_codes);

@@ -299,7 +299,5 @@ void Mpeg4Macroblocks::predict(const Mpeg4Macroblock& macroblock) {
     sum_y += luma.y;
   }
   const MotionVector chroma = {int16_t(ff_h263_round_chroma(sum_x)), int16_t(ff_h263_round_chroma(sum_y))};
-  for (int plane = 1; plane < 3; ++plane) {
-    motion.predict(picture_, reference_, plane, {8 * column_, 8 * row_, 8, 8}, chroma);
-  }
+  motion.predict_chroma(picture_, reference_, column_, row_, chroma);
 }

@@ -223,10 +223,7 @@ void Msmpeg4Macroblocks::predict_mspel(MotionVector vector) {
   if (x == -16 || x >= reference_.width - 1) position &= ~3;
   if (y == -16 || y >= reference_.height - 1) position &= ~4;
   dsp_->mspel[position](picture_.block(column_, row_, 0), reference_.samples[0] + y * reference_.stride + x);
-  for (int plane = 1; plane < 3; ++plane) {
-    dsp_->motion[headers_->no_rounding].predict(picture_, reference_, plane, {8 * column_, 8 * row_, 8, 8},
-                                                chroma_vector(vector));
-  }
+  dsp_->motion[headers_->no_rounding].predict_chroma(picture_, reference_, column_, row_, chroma_vector(vector));
 }
 
 // ---- Blocks

@@ -13,9 +13,11 @@ void init_run_levels(RunLevelCodes* table, const uint16_t (*codes)[2], const int
   list.add(codes[count][0], codes[count][1], count);
 
   Vector<RLNode> nodes;
-  for (const int32_t node : list.nodes()) {
-    const uint8_t length = node & 31;
-    const int value = node >> 5, i = value & 255;
+  const PoolPtr<int32_t> all = list.nodes();
+  const int32_t* node = all.get();
+  do {
+    const uint8_t length = *node & 31;
+    const int value = *node >> 5, i = value & 255;
     if (value < 0) {
       nodes.append({length, RL_INVALID, 0});
     } else if (i == count) {
@@ -23,6 +25,6 @@ void init_run_levels(RunLevelCodes* table, const uint16_t (*codes)[2], const int
     } else {
       nodes.append({length, uint8_t(runs[i] | value >> 8 << 7), levels[i]});
     }
-  }
+  } while ((*node++ & 31) != 0);
   table->init_rl(nodes.begin(), nodes.count(), escape);
 }

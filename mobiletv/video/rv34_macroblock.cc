@@ -11,13 +11,7 @@ namespace {
 
 constexpr int kEscape = 255;  // instead of a type: the quantiser changes, which no stream does
 
-// A code is a list of pairs {value, length} in the order of the code words.
-template <int kLongest, int kCount>
-void init_pairs(VLCDecoder<kLongest>* decoder, const uint8_t (&codes)[kCount][2]) {
-  VLCNode32 nodes[kCount];
-  for (int i = 0; i < kCount; ++i) nodes[i] = {codes[i][0] * 32 | codes[i][1]};
-  decoder->init_vlc2(nodes, vlc_read_node<VLCNode32>::p);
-}
+constexpr VLCReader read_code = vlc_read_node<VLCPair>::p;
 
 // How many vectors each type has.
 constexpr int num_mvs[] = {0, 0, 1, 4, 1, 1, 0, 0, 2, 2, 2, 1};
@@ -29,20 +23,17 @@ void Rv34MacroblockReader::init(bool is_rv30) {
   is_rv30_ = is_rv30;
   residuals_.init(is_rv30);
   if (is_rv30) return;
-  init_pairs(&top_modes_, top_modes);
+  top_modes_.init_vlc2(top_modes, read_code);
   for (int left = 0; left < 9; ++left) {
-    for (int above = 0; above < 9; ++above) init_pairs(&single_modes_[left][above], single_modes[left][above]);
+    for (int above = 0; above < 9; ++above) single_modes_[left][above].init_vlc2(single_modes[left][above], read_code);
   }
   for (int i = 0; i < 20; ++i) {
-    uint8_t codes[81][2];
-    for (int j = 0; j < 81; ++j) {
-      codes[j][0] = mode_pairs[i][j];
-      codes[j][1] = mode_pair_lengths[i][j];
-    }
-    init_pairs(&mode_pairs_[i], codes);
+    VLCPair codes[81];
+    for (int j = 0; j < 81; ++j) codes[j] = {mode_pairs[i][j], mode_pair_lengths[i][j]};
+    mode_pairs_[i].init_vlc2(codes, read_code);
   }
-  for (int i = 0; i < 7; ++i) init_pairs(&p_types_[i], p_types[i]);
-  for (int i = 0; i < 6; ++i) init_pairs(&b_types_[i], b_types[i]);
+  for (int i = 0; i < 7; ++i) p_types_[i].init_vlc2(p_types[i], read_code);
+  for (int i = 0; i < 6; ++i) b_types_[i].init_vlc2(b_types[i], read_code);
 }
 
 void Rv34MacroblockReader::set_columns(int columns) {

@@ -67,7 +67,6 @@ void expect_library_pictures(AVCodecID id, int bits, const std::vector<std::stri
     const int row_size = kWidth * (is_cinepak ? 3 : bits <= 8 ? 1 : 2);
     const std::string found =
         is_cinepak ? rgb_of(context) : rows_of(context.out_data[0], context.out_linesize, row_size);
-    const std::string e = rows_of(frame->data[0], frame->linesize[0], row_size);
     ASSERT_TRUE(found == rows_of(frame->data[0], frame->linesize[0], row_size)) << "picture " << i;
   }
   av_frame_free(&frame);

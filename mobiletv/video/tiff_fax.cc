@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/video/code_list.h"
 #include "mobiletv/video/tables/fax.h"
 
 namespace {
@@ -47,8 +48,7 @@ int TiffFax3Decoder::decode_init(const TiffContext& context) {
   if (width_ < 1 || width_ > kWidest) return -1;
   row_.reset(pool_new<FaxRow>(nullptr, width_));
   for (int colour = 0; colour < 2; ++colour) {
-    const auto nodes = vlc_fill_codes(fax_tables::run_lengths[colour], fax_tables::run_codes[colour], kRunCodes);
-    run_codes_[colour].init_vlc2(nodes.get(), vlc_read_node<int32_t>::p);
+    init_indexed_codes(&run_codes_[colour], fax_tables::run_codes[colour], fax_tables::run_lengths[colour], kRunCodes);
   }
   return 0;
 }
@@ -104,8 +104,7 @@ int TiffFax3Decoder::read_run(BitInStream& bits, int colour) const {
 int TiffFax4Decoder::decode_init(const TiffContext& context) {
   if (TiffFax3Decoder::decode_init(context) < 0) return -1;
   above_.reset(pool_new<FaxRow>(nullptr, width_));
-  const auto nodes = vlc_fill_codes(fax_tables::mode_lengths, fax_tables::mode_codes, kModes);
-  mode_codes_.init_vlc2(nodes.get(), vlc_read_node<int32_t>::p);
+  init_indexed_codes(&mode_codes_, fax_tables::mode_codes, fax_tables::mode_lengths, kModes);
   return 0;
 }
 
