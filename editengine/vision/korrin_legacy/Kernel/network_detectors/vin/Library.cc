@@ -7,10 +7,10 @@
 #include "network_detectors/vin/Feature.h"
 #include "network_detectors/vin/Int8Layers.h"
 #include "network_detectors/vin/NetDetector.h"
-#include "network_detectors/vtp/Library.h"
 #include "network_detectors/vin/NetTracer.h"
 #include "network_detectors/vin/TileMergeTracers.h"
 #include "network_detectors/vin/TracerSequence.h"
+#include "network_detectors/vtp/Library.h"
 #include "patch_detectors/vlf/Library.h"
 
 ebs_Object* vin_create(uint32 classIdA) {

@@ -2,6 +2,7 @@
 
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
+#include "network_detectors/vin/Input.h"
 #include "network_detectors/vtp/Moments.h"
 
 vin_Int8Image& vin_NetDetector::createFImage(const eim_ByteImage& sampleA, int32 xOffsA, int32 yOffsA,
@@ -12,12 +13,7 @@ vin_Int8Image& vin_NetDetector::createFImage(const eim_ByteImage& sampleA, int32
                     "yOffsA, const vin_ImageSize& sizeA, vin_Int8Image& fImageA )",
                     xOffsA, yOffsA);
   }
-  fImageA.size(sizeA.w, sizeA.h);
-  fImageA.expE = -7;
-  for (int32 y = 0; y < sizeA.h; ++y) {
-    const uint8* const row = sampleA.row(yOffsA + y) + xOffsA;
-    std::transform(row, row + sizeA.w, fImageA.row(y), [](uint8 byte) { return static_cast<int8>(byte - 128); });
-  }
+  vin_importPixels(vin_block(sampleA, {xOffsA, yOffsA}), sizeA, fImageA);
   return fImageA;
 }
 

@@ -1,6 +1,7 @@
 #include "network_detectors/vtp/TopologyFit.h"
 
 #include "mathematics/egp/Alignment.h"
+#include "network_detectors/vtp/Moments.h"
 
 namespace {
 
@@ -63,13 +64,14 @@ struct Direction {
 class RigidSearch {
  public:
   RigidSearch(const IsotropicSolution& solutionA, const vtp_Detection& detectionA) {
-    std::vector<Mean> means(detectionA.idArrE.size());
-    detectionA.forEach([&](int32 k, const vtp_Detection::Observation& o) { means[k].add(o); });
+    std::vector<vtp_Moments> moments(detectionA.idArrE.size());
+    detectionA.forEach([&](int32 k, const vtp_Detection::Observation& o) { moments[k].add(o.weight(), o.x, o.y); });
     for (int32 k = 0; k < detectionA.idArrE.size(); ++k) {
-      if (means[k].weight == 0) continue;
-      const float weight = static_cast<float>(means[k].weight);
-      const float dx = static_cast<float>(solutionA.seenX[k] - means[k].x / means[k].weight);
-      const float dy = static_cast<float>(solutionA.seenY[k] - means[k].y / means[k].weight);
+      if (moments[k].weight == 0) continue;
+      const float weight = static_cast<float>(moments[k].weight);
+      const ets_Double2DVec mean = moments[k].mean();
+      const float dx = static_cast<float>(solutionA.seenX[k] - mean.x);
+      const float dy = static_cast<float>(solutionA.seenY[k] - mean.y);
       const ets_Float3DVec m(solutionA.shapeX[k], solutionA.shapeY[k], solutionA.shapeZ[k]);
       ddE += weight * (dx * dx + dy * dy);
       dxE += m * (weight * dx);
@@ -110,20 +112,6 @@ class RigidSearch {
   }
 
  private:
-  // Of the observations of one landmark; the positions are sums.
-  struct Mean {
-    void add(const vtp_Detection::Observation& observationA) {
-      const double w = observationA.weight();
-      weight += w;
-      x += w * observationA.x;
-      y += w * observationA.y;
-    }
-
-    double weight = 0;
-    double x = 0;
-    double y = 0;
-  };
-
   // Least squares of ( u0 dx + u1 dy + u2 Mx - u3 Mz, u0 dy - u1 dx + My ).
   bool solveForPan() {
     const ets_Float3DVec &a = dxE, &b = dyE;

@@ -6,8 +6,7 @@ namespace {
 class CachedSimilarities : public vcr_Similarities {
  public:
   CachedSimilarities(const vcr_SimCache& settingsA, float thrA, const vcr_CueInfoBase& baseA)
-      : cacheE(settingsA), partnersE(settingsA.skipRuleE, baseA), thrE(thrA), baseE(baseA), idsE(baseA.size()) {
-    for (int32 i = 0; i < idsE.size(); ++i) idsE[i] = baseA[i].idE;
+      : cacheE(settingsA), partnersE(settingsA.skipRuleE, baseA), thrE(thrA), baseE(baseA) {
     cacheE.create(thrA, baseA);
   }
 
@@ -16,12 +15,12 @@ class CachedSimilarities : public vcr_Similarities {
   const vcr_IdxSimArr& row(int32 recordA, const Wanted& wantedA, vcr_IdxSimArr& bufferA) const override {
     if (recordA < cacheE.cachedRows()) return cacheE.row(recordA);
     bufferA.size(0);
-    for (const int32 i : partnersE.of(idsE[recordA])) {
-      if (i == recordA || !wantedA(i) || cacheE.skipRuleE.skips(idsE[recordA], idsE[i])) continue;
+    partnersE.forEach(recordA, 0, baseE.size(), [&](int32 i) {
+      if (i == recordA || !wantedA(i)) return;
       const auto [first, second] = std::minmax(recordA, i);
       const float sim = vcr_CueInfo::sim(baseE[first], baseE[second], *baseE.relatorPtrE);
       if (sim > thrE) bufferA.append({i, sim});
-    }
+    });
     return bufferA;
   }
 
@@ -30,7 +29,6 @@ class CachedSimilarities : public vcr_Similarities {
   const vcr_Partners partnersE;
   const float thrE;
   const vcr_CueInfoBase& baseE;
-  ebs_IntArr idsE;
 };
 
 }  // namespace

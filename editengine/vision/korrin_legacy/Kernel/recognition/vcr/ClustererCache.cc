@@ -72,11 +72,10 @@ void vcr_ClustererCache::createRawCache(float thrA, const vcr_CueInfoBase& baseA
   vcr_IdxSimArr found;
   for (int32 i = rowOffsA; i < end; ++i) {
     found.size(0);
-    for (const int32 j : partners.of(baseA[i].idE, 0, i)) {
-      if (skipRuleE.skips(baseA[i].idE, baseA[j].idE)) continue;
+    partners.forEach(i, 0, i, [&](int32 j) {
       const float sim = vcr_CueInfo::sim(baseA[i], baseA[j], *baseA.relatorPtrE);
       if (sim > thrA) found.append({j, sim});
-    }
+    });
     dataE.share(i - cachedOffsetE, ert_make<vcr_IdxSimArr>(found));
   }
 }

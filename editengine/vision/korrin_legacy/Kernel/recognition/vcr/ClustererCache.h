@@ -30,7 +30,6 @@ class vcr_ClustererCache : public ebs_Object {
   int32 cachedOffset() const { return cachedOffsetE; }
   int32 cachedRows() const { return cachedRowsE; }
   int64 cachedValues() const { return cachedValuesE; }
-  bool isSymmetric() const { return symmetricE; }
   // Of a complete matrix.
   const vcr_IdxSimArr& row(int32 recordA) const { return dataE[recordA]; }
 

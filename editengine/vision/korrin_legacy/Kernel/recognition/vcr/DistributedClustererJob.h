@@ -52,8 +52,6 @@ class vcr_DistributedClustererJob : public ebs_Job {
   // Gives a relator that came through a stream what it needs from this process.
   void setPlugin(const ebs_Object& pluginA);
 
-  const vcr_CueInfoBase& cueInfoBase() const { return baseE; }
-
  private:
   void cueFields(ebs_Fields& fieldsA);
   void relatorField(ebs_Fields& fieldsA);

@@ -14,12 +14,13 @@ bool vcr_SkipRule::addFunction(const ebs_String& nameA) {
 vcr_Partners::vcr_Partners(const vcr_SkipRule& ruleA, const vcr_CueInfoBase& baseA) : ruleE(ruleA) {
   byIdE[-1];
   for (int32 i = 0; i < baseA.size(); ++i) {
+    idsE.push_back(baseA[i].idE);
     allE.push_back(i);
     byIdE[baseA[i].idE].push_back(i);
   }
 }
 
-std::span<const int32> vcr_Partners::of(int32 idA, int32 firstA, int32 endA) const {
+std::span<const int32> vcr_Partners::candidates(int32 idA, int32 firstA, int32 endA) const {
   const std::vector<int32>& records = ruleE.unequalIdE                    ? byIdE.at(idA)
                                       : ruleE.bothClusteredE && idA != -1 ? byIdE.at(-1)
                                                                           : allE;
@@ -51,13 +52,12 @@ void vcr_SimCache::create(float thrA, const vcr_CueInfoBase& baseA) {
   const vcr_Partners partners(skipRuleE, baseA);
   for (int32 i = 0; i < size; ++i) {
     found.clear();
-    for (const int32 j : partners.of(baseA[i].idE, i + 1)) {
-      if (skipRuleE.skips(baseA[i].idE, baseA[j].idE)) continue;
+    partners.forEach(i, i + 1, size, [&](int32 j) {
       const float sim = vcr_CueInfo::sim(baseA[i], baseA[j], *baseA.relatorPtrE);
-      if (!(sim > thrA)) continue;
+      if (!(sim > thrA)) return;
       found.push_back({j, sim});
       ++earlier[j];
-    }
+    });
     // A row begins with room for the earlier records that list this one.
     vcr_IdxSimArr& row = rowsE->append();
     row.size(earlier[i] + int32(found.size()));

@@ -27,12 +27,21 @@ class vcr_Partners {
  public:
   vcr_Partners(const vcr_SkipRule& ruleA, const vcr_CueInfoBase& baseA);
 
-  // All records, from one on and before another one, that the rule does not skip for a record of this cluster; in
-  // ascending order. Some that it skips may be among them.
-  std::span<const int32> of(int32 idA, int32 firstA = 0, int32 endA = INT32_MAX) const;
+  // Calls functionA( record ) for all records, from one on and before another one, whose pair with recordA the rule
+  // does not skip; in ascending order. What counts are the clusters that the records had at the beginning.
+  template <class Function>
+  void forEach(int32 recordA, int32 firstA, int32 endA, Function functionA) const {
+    for (const int32 i : candidates(idsE[recordA], firstA, endA)) {
+      if (!ruleE.skips(idsE[recordA], idsE[i])) functionA(i);
+    }
+  }
 
  private:
+  // Those that the rule does not skip for a record of this cluster, and perhaps some others.
+  std::span<const int32> candidates(int32 idA, int32 firstA, int32 endA) const;
+
   const vcr_SkipRule ruleE;
+  std::vector<int32> idsE;  // by record
   std::vector<int32> allE;
   std::unordered_map<int32, std::vector<int32>> byIdE;
 };

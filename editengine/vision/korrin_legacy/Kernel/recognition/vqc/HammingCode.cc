@@ -57,7 +57,7 @@ uint32 vqc_hammingParity(std::span<const uint32> wordsA, int32 posIdxA, int32 ne
   return code | parity(code);
 }
 
-void vqc_hammingSetup(vqc_Words wordsA, int32 posIdxA, int32 negIdxA) {
+void vqc_hammingSetup(std::span<uint32> wordsA, int32 posIdxA, int32 negIdxA) {
   for (const bool isPos : {true, false}) {
     const int32 index = isPos ? posIdxA : negIdxA;
     if (isInside(wordsA, index)) continue;
@@ -73,7 +73,7 @@ vqc_HammingResult vqc_hammingTest(std::span<const uint32> wordsA, int32 posIdxA,
   return diagnose(wordsA, posIdxA, negIdxA).result;
 }
 
-vqc_HammingResult vqc_hammingRepair(vqc_Words wordsA, int32 posIdxA, int32 negIdxA) {
+vqc_HammingResult vqc_hammingRepair(std::span<uint32> wordsA, int32 posIdxA, int32 negIdxA) {
   const Diagnosis diagnosis = diagnose(wordsA, posIdxA, negIdxA);
   if (diagnosis.result == vqc_CORRECTABLE) {
     wordsA[diagnosis.word] ^= diagnosis.bit;

@@ -12,7 +12,6 @@
 //   bit 1       the parity of all bits
 //   bits 2..6   the parity of those whose b has bit 0..4
 //   bits 7..    the parity of those whose w has bit 0, 1, ...
-using vqc_Words = std::span<uint32>;
 
 enum vqc_HammingResult : int32 {
   vqc_SOUND = 0,
@@ -24,7 +23,7 @@ enum vqc_HammingResult : int32 {
 // Throws for 2^25 words and more.
 uint32 vqc_hammingParity(std::span<const uint32> wordsA, int32 posIdxA, int32 negIdxA);
 // Throws when a word of the pair lies outside the array.
-void vqc_hammingSetup(vqc_Words wordsA, int32 posIdxA, int32 negIdxA);
+void vqc_hammingSetup(std::span<uint32> wordsA, int32 posIdxA, int32 negIdxA);
 vqc_HammingResult vqc_hammingTest(std::span<const uint32> wordsA, int32 posIdxA, int32 negIdxA);
 // The same, and brings back a correctable array as it was.
-vqc_HammingResult vqc_hammingRepair(vqc_Words wordsA, int32 posIdxA, int32 negIdxA);
+vqc_HammingResult vqc_hammingRepair(std::span<uint32> wordsA, int32 posIdxA, int32 negIdxA);
