@@ -1,5 +1,6 @@
 #include "mathematics/vop/EigenShapeMap.h"
 
+#include "foundation/ebs/ObjectSets.h"
 #include "mathematics/egp/Alignment.h"
 
 void vop_EigenShapeMap::fields(ebs_Fields& fieldsA) {
@@ -9,6 +10,12 @@ void vop_EigenShapeMap::fields(ebs_Fields& fieldsA) {
   fieldsA("avg =       ", avgE);
   fieldsA("eigen mat = ", eigenMatE);
   fieldsA("sub dim =   ", subDimE);
+}
+
+void vop_EigenShapeMap::takeParts(const ebs_ObjectSet& partsA) {
+  refGraphE = partsA.objectRef(2).object<ebs_Object>();
+  eigenMatE = partsA.objectRef(515).object<ebs_Object>();
+  avgE = partsA.objectRef(516).object<ebs_Object>();
 }
 
 egp_SpatialGraph vop_EigenShapeMap::map(const egp_SpatialGraph& inGraphA) const {

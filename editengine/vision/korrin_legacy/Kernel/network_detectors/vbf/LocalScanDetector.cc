@@ -131,9 +131,7 @@ float vbf_NodeDetector::process(const eim_ByteImage& imageA, const egp_SpatialGr
 
 egp_SpatialGraph vbf_NodeDetector::restricted(const egp_SpatialGraph& graphA) const {
   vop_EigenShapeMap map;
-  map.refGraphE = pcaMapE->objectRef(2).object<egp_SpatialGraph>();
-  map.eigenMatE = pcaMapE->objectRef(515).object<ets_FloatMat>();
-  map.avgE = pcaMapE->objectRef(516).object<ets_FloatVec>();
+  map.takeParts(*pcaMapE);
   map.subDimE = dimPcaSubSpaceE;
   if (dimPcaSubSpaceE <= 0) map.eigenMatE.fill(0);  // leaves the mean shape
   return map.map(graphA);

@@ -77,13 +77,9 @@ ert_TmplPtr<vbf_Scanner> vbf_ScanDetector::scanner() const {
 }
 
 bool vbf_ScanDetector::changeRange(float minDistA, float maxDistA) {
-  const float distance = refGraph().nodeDistance(refId1E, refId2E);
-  if (!(distance > 0)) {
-    throw ert_Error(
-        "void %s::setRange( float minDistA, float maxDistA ):\nCould not determine reference distance in reference "
-        "graph",
-        classId().name());
-  }
+  const ebs_String signature =
+      ebs_String::fromFormat("void %s::setRange( float minDistA, float maxDistA )", classId().name());
+  const float distance = refDistance(refGraph(), refId1E, refId2E, signature.c_str());
   rangeE = {std::max(1.0f, std::min(minDistA, maxDistA) / distance), maxDistA / distance};
   return true;
 }

@@ -34,8 +34,7 @@ void vbf_Scanner::checkIntegrity() const {
 }
 
 void vbf_Scanner::assign(const eim_ByteImage& imageA, const ets_IntRect& regionA) {
-  ets_IntRect region = regionA & imageA.rect();
-  if (region.isEmpty()) region = imageA.rect();
+  const ets_IntRect region = vlf_scanRegion(imageA, regionA);
   Work& work = *workE;
   if (preFilterE) {
     eim_ByteImage section, filtered;

@@ -45,8 +45,7 @@ uint32 cellSum(const int32* cornerA, int32 colStepA, int32 rowStepA) {
 }
 
 constexpr vlf_CellShape moved(const vlf_CellShape& shapeA, vlf_Move moveA) {
-  const bool turns = moveA == vlf_ROTATE_RIGHT || moveA == vlf_ROTATE_LEFT;
-  vlf_CellShape result = turns ? vlf_CellShape{shapeA.rows, shapeA.cols, {}} : shapeA;
+  vlf_CellShape result = vlf_isTurn(moveA) ? vlf_CellShape{shapeA.rows, shapeA.cols, {}} : shapeA;
   const int32 lastRow = shapeA.rows - 1, lastCol = shapeA.cols - 1;
   for (int32 row = 0; row < result.rows; ++row) {
     for (int32 col = 0; col < result.cols; ++col) {

@@ -6,33 +6,10 @@
 #include "patch_detectors/vlf/CompactRectFeature.h"
 #include "patch_detectors/vlf/Library.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
+#include "patch_detectors/vlf/test_model/Portrait.h"
 #include "tracking/vde/Pose.h"
 
-namespace {
-
-// Where the portrait's pupils are.
-constexpr float kEyes[2][2] = {{203.6f, 101.1f}, {246.4f, 103.6f}};
-
-egp_SpatialGraph eyesWith(const ets_Float2DVec& offset0A, const ets_Float2DVec& offset1A) {
-  egp_SpatialGraph graph;
-  for (int32 eye = 0; eye < 2; ++eye) {
-    const ets_Float2DVec& offset = eye == 0 ? offset0A : offset1A;
-    egp_SpatialNode& node = graph.addNode();
-    node.idE = eye;
-    node.posE = {kEyes[eye][0] + offset.x, kEyes[eye][1] + offset.y, 0};
-  }
-  return graph;
-}
-
-void expectEyes(const egp_SpatialGraph& graphA, float toleranceA) {
-  for (int32 eye = 0; eye < 2; ++eye) {
-    ASSERT_EQ(graphA.node(eye).idE, eye);
-    const ets_Float3DVec& pos = graphA.node(eye).posE;
-    EXPECT_LT(std::hypot(pos.x - kEyes[eye][0], pos.y - kEyes[eye][1]), toleranceA);
-  }
-}
-
-}  // namespace
+using namespace vlf_portrait;
 
 class vlf_LocalDetectors : public testing::Test {
  protected:
@@ -65,14 +42,14 @@ TEST_F(vlf_LocalDetectors, FindsEyesNearTheirPredictedPlaces) {
     ets_Float2DVec left, right;
   } offsets[] = {{{7, 0}, {-7, 0}}, {{-7, 0}, {7, 0}}, {{0, 7}, {0, -7}}, {{5, 5}, {-5, -5}}, {{-5, 5}, {5, 5}}};
   for (const auto& [left, right] : offsets) {
-    egp_SpatialGraph predicted = eyesWith(left, right);
+    egp_SpatialGraph predicted = eyesBeside(left, right);
     predicted.addNode().idE = 9;
     EXPECT_GT(process(detector, "astronaut", predicted), 0.9f);
     expectEyes(graphE, 3);
     EXPECT_NEAR(vde_poseVec(graphE.principalMatE, vde_ROLL_PAN_TILT).z, 3.3, 2);  // as the line between the eyes
     EXPECT_EQ(graphE.nodeIndex(9), 2);
   }
-  EXPECT_LT(process(detector, "grass", eyesWith({}, {})), 0.1f);
+  EXPECT_LT(process(detector, "grass", eyesBeside({}, {})), 0.1f);
 }
 
 TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
@@ -84,9 +61,9 @@ TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
       feature = ")" FACE_TEST_DATA R"(/cascades/frontalface_alt.txt"
       stage base = 0 min scale = 3 max scale = 7 scale step = 1.1 stride = 2 dense stage drop = 0
       ref graph = ")" FACE_TEST_DATA R"(/cascades/eyes.txt" conf map = NULL)");
-  EXPECT_GT(process(detector, "astronaut", eyesWith({10, 0}, {20, 10})), 0);
+  EXPECT_GT(process(detector, "astronaut", eyesBeside({10, 0}, {20, 10})), 0);
   expectEyes(graphE, 6);
-  EXPECT_EQ(process(detector, "grass", eyesWith({}, {})), 0);
+  EXPECT_EQ(process(detector, "grass", eyesBeside({}, {})), 0);
 }
 
 // A face of four landmarks, of which two have features.
@@ -136,7 +113,7 @@ TEST_F(vlf_LayeredDetectors, PlaceTheOtherLandmarksAsTheShapeWantsThem) {
   for (const auto& [detector, tolerance] : cases) {
     for (const auto& [left, right] : offsets) {
       egp_SpatialGraph predicted = shape;
-      predicted.transform(egp_alt(shape, eyesWith(left, right), ets_RIGID));
+      predicted.transform(egp_alt(shape, eyesBeside(left, right), ets_RIGID));
       EXPECT_GT(process(detector->clone(), "astronaut", predicted), 100);
       expectEyes(graphE, tolerance);
       egp_SpatialGraph expected = shape, eyes = graphE;

@@ -8,11 +8,7 @@
 #include "tracking/vde/Pose.h"
 
 float vlf_ScanDetector::refDistance(const char* signatureA) const {
-  const float distance = refGraph().nodeDistance(refId1E, refId2E);
-  if (!(distance > 0)) {
-    throw ert_Error("%s:\nCould not determine reference distance in reference graph", signatureA);
-  }
-  return distance;
+  return vde_Detector::refDistance(refGraph(), refId1E, refId2E, signatureA);
 }
 
 void vlf_ScanDetector::checkSearch() const {
@@ -31,8 +27,7 @@ void vlf_ScanDetector::checkSearch() const {
 
 int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
   if (!searchE->isReady) init();
-  ets_IntRect region = regionA & imageA.rect();
-  if (region.isEmpty()) region = imageA.rect();
+  const ets_IntRect region = vlf_scanRegion(imageA, regionA);
 
   // How far the image can be reduced until the window fills it.
   const float widthLeft =

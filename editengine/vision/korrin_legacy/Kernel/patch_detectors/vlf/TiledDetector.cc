@@ -205,8 +205,7 @@ std::pair<int32, int32> vlf_TiledDetector::scaleSteps(const ets_IntRect& regionA
 
 int32 vlf_TiledDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
   const eim_ByteImage& image = byteImage(imageA);
-  ets_IntRect region = regionA & image.rect();
-  if (region.isEmpty()) region = image.rect();
+  const ets_IntRect region = vlf_scanRegion(image, regionA);
   attachOwnData();
   vlf_Specs specs;
   scanTracerE->getSpecs(specs);

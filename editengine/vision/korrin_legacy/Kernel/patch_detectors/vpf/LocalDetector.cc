@@ -79,10 +79,7 @@ void vpf_LocalDetector::readPcaMap(ebs_Fields& fieldsA) {
   fieldsA("pca map =", pcaMap);
   fieldsA("dim pca sub space =", shapeMap->subDimE);
   if (!pcaMap) return;
-  const auto& parts = pcaMap.object<ebs_ObjectSet>();
-  shapeMap->refGraphE = parts.objectRef(2).object<ebs_Object>();
-  shapeMap->eigenMatE = parts.objectRef(515).object<ebs_Object>();
-  shapeMap->avgE = parts.objectRef(516).object<ebs_Object>();
+  shapeMap->takeParts(pcaMap.object<ebs_ObjectSet>());
   shapeMapE.share(shapeMap);
 }
 
@@ -127,14 +124,14 @@ bool vpf_LocalDetector::convertFrom(const ebs_Object& objectA) {
   return detectors;
 }
 
-void vpf_LocalDetector::create(const ebs_ObjectCollection& detectorArrE) {
+void vpf_LocalDetector::create(const ebs_ObjectCollection& detectorArrA) {
   constexpr char kSignature[] = "void vpf_LocalDetector::create( const ebs_ObjectCollection& detectorArrE ) const";
-  if (detectorArrE.size() == 0) throw ert_Error("%s:\narray is empty", kSignature);
-  vpf_LocalDetector detector(detectorArrE.object(0));
-  for (int32 i = 1; i < detectorArrE.size(); ++i) {
-    const auto* const other = dynamic_cast<const vpf_LocalDetector*>(&detectorArrE.object(i));
+  if (detectorArrA.size() == 0) throw ert_Error("%s:\narray is empty", kSignature);
+  vpf_LocalDetector detector(detectorArrA.object(0));
+  for (int32 i = 1; i < detectorArrA.size(); ++i) {
+    const auto* const other = dynamic_cast<const vpf_LocalDetector*>(&detectorArrA.object(i));
     if (!other) {
-      throw ert_Error("%s:\ninvalid detector in array (%s)", kSignature, detectorArrE.objectClassId(i).name());
+      throw ert_Error("%s:\ninvalid detector in array (%s)", kSignature, detectorArrA.objectClassId(i).name());
     }
     detector.merge(*other);
   }

@@ -23,7 +23,7 @@ class vpf_LocalDetector : public vlf_NodeDetector {
 
   // Becomes one detector for the landmarks of all; the settings are those of the first. Throws when the detectors do
   // not search in the same way.
-  void create(const ebs_ObjectCollection& detectorArrE);
+  void create(const ebs_ObjectCollection& detectorArrA);
   // Adds the landmarks of another vpf_LocalDetector.
   void merge(const vde_LocalDetector& detectorA);
 

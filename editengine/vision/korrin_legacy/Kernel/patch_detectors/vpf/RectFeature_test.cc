@@ -5,10 +5,12 @@
 #include "patch_detectors/vlf/test_model/PublishedCascade.h"
 #include "patch_detectors/vpf/CompactRectFeature.h"
 #include "patch_detectors/vpf/Library.h"
+#include "patch_detectors/vpf/TestModels.h"
 
 namespace {
 
 using testing::HasSubstr;
+using vpf_models::changed;
 
 // Four learners on patches of 3 x 2 pixels. The first stage has two, the last learner belongs to none.
 constexpr char kSmall[] =
@@ -18,11 +20,6 @@ constexpr char kSmall[] =
     "thr arr = ebs_FloatArr ( 1, -0.25, 0, 0 ) act arr = ebs_FloatArr ( -1, 3, 0.5, -2, 4, 6, 0, 0 ) "
     "rej arr = ebs_FloatArr ( -1e20, 1, 2, -1e20 ) "
     "prp trn fpr = 1 prp trn fnr = 0 prp tst fpr = 1 prp tst fnr = 0";
-
-std::string changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
-  EXPECT_THAT(textA, HasSubstr(oldA));
-  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
-}
 
 // Of a patch of 3 x 2 pixels.
 float activityOf(const vpf_Feature& featureA, const eim_ByteImage& patchA, float invDevA) {

@@ -120,19 +120,10 @@ bool vpf_SatDetector::landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_
   return true;
 }
 
-float vpf_SatDetector::refDistance(const egp_SpatialGraph& graphA, int32 id1A, int32 id2A,
-                                   const ebs_String& signatureA) {
-  const float distance = graphA.nodeDistance(id1A, id2A);
-  if (!(distance > 0)) {
-    throw ert_Error("%s:\nCould not determine reference distance in reference graph", signatureA.c_str());
-  }
-  return distance;
-}
-
 bool vpf_SatDetector::changeRange(float minDistA, float maxDistA) {
-  const float distance =
-      refDistance(refGraph(), refId1E, refId2E,
-                  ebs_String::fromFormat("void %s::setRange( float minDistA, float maxDistA )", classId().name()));
+  const ebs_String signature =
+      ebs_String::fromFormat("void %s::setRange( float minDistA, float maxDistA )", classId().name());
+  const float distance = refDistance(refGraph(), refId1E, refId2E, signature.c_str());
   minScaleE = std::max(std::min(minDistA, maxDistA) / distance, 1.0f);
   maxScaleE = maxDistA / distance;
   return true;
@@ -143,11 +134,6 @@ bool vpf_SatDetector::changeRollRange(float startA, float extentA) {
   rollMinE = handlesRoll ? startA : 0;
   rollRangeE = handlesRoll ? extentA : 0;
   return handlesRoll;
-}
-
-ets_IntRect vpf_SatDetector::scanRegion(const eim_ByteImage& imageA, const ets_IntRect& regionA) {
-  const ets_IntRect region = regionA & imageA.rect();
-  return region.isEmpty() ? imageA.rect() : region;
 }
 
 template <class Function>
@@ -170,7 +156,7 @@ int32 vpf_SatDetector::process(const eim_Image& imageA, const ets_IntRect& regio
         "int32 %s::process( const eim_ByteImage& imageA, vde_DetInfoArr& infoArrA ) const:\nfeature missing",
         classId().name());
   }
-  const ets_IntRect region = scanRegion(image, regionA);
+  const ets_IntRect region = vlf_scanRegion(image, regionA);
   vpf_Hits hits;
   infoArrA.size(0);
   forScales(image, region, [&](vpf_SatScanner& scanner, const vpf_Search& search) {
@@ -249,7 +235,7 @@ int32 vpf_PyramidSatDetector::pyramidProcess(int32 channelA, const eim_ByteImage
   if (channels() == 0) throw ert_Error("%s:\nfeature missing", kSignature);
   const vpf_PoseFeature* const feature = poseFeature(channelA);
   if (!feature) throw ert_Error("%s only support vpf_PoseFeature\n", kSignature);
-  const ets_IntRect region = scanRegion(imageA, regionA);
+  const ets_IntRect region = vlf_scanRegion(imageA, regionA);
   vpf_Hits hits;
   infoArrA.size(0);
   forScales(imageA, region, [&](vpf_SatScanner& scanner, const vpf_Search& search) {

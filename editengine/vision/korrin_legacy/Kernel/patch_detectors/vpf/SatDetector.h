@@ -44,11 +44,6 @@ class vpf_SatDetector : public vde_Detector {
   // their number.
   static int32 report(vde_DetInfo bestA, int32 minHitsA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA);
 
-  // The part of the image to scan: the whole image when the region has none.
-  static ets_IntRect scanRegion(const eim_ByteImage& imageA, const ets_IntRect& regionA);
-  // Throws when there is none.
-  static float refDistance(const egp_SpatialGraph& graphA, int32 id1A, int32 id2A, const ebs_String& signatureA);
-
   int32 patchWidthE = -1;  // -1: that of the features
   int32 patchHeightE = -1;
   float minDefScaleE = 1;

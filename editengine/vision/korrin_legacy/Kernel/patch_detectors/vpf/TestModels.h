@@ -7,9 +7,12 @@
 
 #include "foundation/ebs/ObjectTest.h"
 #include "mathematics/egp/SpatialGraph.h"
+#include "patch_detectors/vlf/test_model/Portrait.h"
 
 // For tests: texts of models that find a face or its eyes, on published cascades.
 namespace vpf_models {
+
+using namespace vlf_portrait;
 
 inline const std::string kCascades = FACE_TEST_DATA "/cascades/";
 inline const std::string kFace = "\"" + kCascades + "frontalface_alt_patch.txt\"";
@@ -68,27 +71,6 @@ inline std::string localDetector(const std::vector<std::string>& nodesA) {
          kRefGraph + "feature arr = ebs_ObjectArr { " + features +
          "} outlier distance = 5 shape map = NULL nodes = " + std::to_string(nodesA.size()) + " " + nodes + kSettings +
          "ref pose = ( 0, 0, 0 ) ";
-}
-
-// Where the pupils of the portrait are.
-inline const ets_Float2DVec kPupils[] = {{203.6f, 101.1f}, {246.4f, 103.6f}};
-
-// Landmarks at some distance from them.
-inline egp_SpatialGraph eyesBeside(const ets_Float2DVec& offset0A, const ets_Float2DVec& offset1A) {
-  egp_SpatialGraph graph;
-  for (const ets_Float2DVec& position : {kPupils[0] + offset0A, kPupils[1] + offset1A}) {
-    egp_SpatialNode& node = graph.addNode();
-    node.idE = graph.nodeCount() - 1;
-    node.posE = ets_Float3DVec(position);
-  }
-  return graph;
-}
-
-inline void expectEyes(const egp_SpatialGraph& graphA, float toleranceA) {
-  for (const int32 eye : {0, 1}) {
-    ASSERT_GE(graphA.nodeIndex(eye), 0);
-    EXPECT_LT((graphA.node(graphA.nodeIndex(eye)).posE.xy() - kPupils[eye]).norm(), toleranceA);
-  }
 }
 
 }  // namespace vpf_models

@@ -21,6 +21,12 @@ const eim_ByteImage& vde_Detector::byteImage(const eim_Image& imageA) const {
       imageA.classId().name(), classId().name());
 }
 
+float vde_Detector::refDistance(const egp_SpatialGraph& graphA, int32 id1A, int32 id2A, const char* signatureA) {
+  const float distance = graphA.nodeDistance(id1A, id2A);
+  if (distance > 0) return distance;
+  throw ert_Error("%s:\nCould not determine reference distance in reference graph", signatureA);
+}
+
 bool vde_Detector::graph(const vde_DetInfo& infoA, egp_SpatialGraph& graphA) const {
   float confidence = infoA.actE;
   return landmarks(infoA, nullptr, graphA, confidence);

@@ -63,6 +63,8 @@ class vde_Detector : public ebs_Object {
  protected:
   // The image, for detectors that work on byte images only: throws for others.
   const eim_ByteImage& byteImage(const eim_Image& imageA) const;
+  // The distance of two landmarks in a reference graph, which tells the scale of one in the image. Throws without one.
+  static float refDistance(const egp_SpatialGraph& graphA, int32 id1A, int32 id2A, const char* signatureA);
   // What both forms of graph come to. The image may be null; the confidence comes as the detection's activity.
   virtual bool landmarks(const vde_DetInfo&, const eim_Image*, egp_SpatialGraph&, float&) const { return false; }
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
