@@ -38,7 +38,7 @@ void vgc_Classifier::inProcess() const {
     const auto* const feature = dynamic_cast<const vgc_Feature*>(genderFeatureArrE[i].ptr());
     if (feature) score += weight * feature->score(image, graph);
   }
-  score /= weights;
+  score = weights != 0 ? score / weights : 0;  // without features nothing speaks for either class
   setClassInfo(carrier, (1 - score) * 0.5f, (score + 1) * 0.5f);
 }
 

@@ -59,6 +59,7 @@ void expectClasses(const epi_Module& moduleA, float firstA, float secondA) {
 TEST(vgc_Classifier, WeighsItsFeatures) {
   vgc_initLib();
   vgc_Classifier classifier;
+  expectClasses(classifier, 0.5f, 0.5f);
   for (const float score : {0.9f, -0.3f, 0.0f}) classifier.genderFeatureArrE.append().share(ert_make<Fixed>(score));
   expectClasses(classifier, 0.4f, 0.6f);
   classifier.weightArrE = {1, 3, 0};
