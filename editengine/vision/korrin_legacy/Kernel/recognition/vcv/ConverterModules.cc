@@ -24,11 +24,11 @@ float vcv_ConverterModule::examine(epi_CommonDCR& faceA, const evc_PreCue* preCu
   float score = presetScoreE;
   // The landmarks of a pre-template do, unless another converter found them or a scorer needs more.
   if (landmarkerE && (!preCuePtrA || preCuePtrA->id() != templateId() || scorerE)) {
-    run(landmarkerE, faceA);
+    runModule(*landmarkerE, faceA);
     score = faceA.confidence();
   }
   if (scorerE) {
-    run(scorerE, faceA);
+    runModule(*scorerE, faceA);
     return faceA.confidence();
   }
   if (scoreTagE.length() == 0) return score;

@@ -69,11 +69,6 @@ void vcv_PreCueModule::refuse(const char* formatA, ...) const {
   throw ert_Error("void %s::inProcess() const:\n%s", classId().name(), reason.c_str());
 }
 
-void vcv_PreCueModule::run(ebs_RefTo<epi_Module>& moduleA, epi_CommonDCR& carrierA) const {
-  moduleA->setParent(this);
-  carrierA = moduleA->in(carrierA).out();
-}
-
 bool vcv_PreCueModule::usesPreCue() const {
   const epi_CommonDCR& carrier = dcr();
   const bool hasImage = carrier.contains(epi_MAIN_BYTE_IMAGE), hasGraph = carrier.contains(epi_MAIN_SPATIAL_GRAPH);

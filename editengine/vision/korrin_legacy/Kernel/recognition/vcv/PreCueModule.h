@@ -49,9 +49,6 @@ class vcv_PreCueModule : public epi_Module {
   // What stores faces when nothing is set; the mode is refused without any.
   virtual ebs_ObjectPtr defaultPreCueCreator() const { return {}; }
 
-  // Hands the face to a module and takes it back.
-  void run(ebs_RefTo<epi_Module>& moduleA, epi_CommonDCR& carrierA) const;
-
  private:
   void setMode(const char* nameA);
   bool usesPreCue() const;

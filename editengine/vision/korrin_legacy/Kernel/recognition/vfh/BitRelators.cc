@@ -4,7 +4,7 @@
 
 #include "foundation/ebs/Bits.h"
 #include "mathematics/egp/Alignment.h"
-#include "recognition/vfr/VectorCreators.h"
+#include "recognition/vfr/Face.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "foundation/ebs/BoxedValues.h"
 #include "mathematics/ets/CompactVec.h"
 #include "mathematics/vop/FrqPatch.h"
+#include "recognition/vfr/Face.h"
 #include "recognition/vfr/SivCue.h"
-#include "recognition/vfr/VectorCreators.h"
 #include "recognition/vfs/VecMaps.h"
 
 namespace {
@@ -35,17 +35,12 @@ bool vfh_FaceModule::isGood(float minConfidenceA, float minEyeDistanceA) const {
   return isGood;
 }
 
-egp_SpatialGraph vfh_FaceModule::scaledReference() const {
-  egp_SpatialGraph reference = *refGraphE;
-  vfr_setEyeDistance(reference, eyeDistanceE);
-  return reference;
-}
-
 vfh_FaceModule::Face vfh_FaceModule::faceAround(int32 groupA, int32 patchWidthA, bool warpImageA) const {
   const auto& image = dcr().object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
   const egp_SpatialGraph& landmarks = dcr().spatialGraph(epi_MAIN_SPATIAL_GRAPH);
   const float margin = patchWidthA / 2;
-  Face face{{}, scaledReference()};
+  Face face{{}, *refGraphE};
+  vfr_setEyeDistance(face.graph, eyeDistanceE);
   ets_FloatRect box = face.graph.boundingBox(vfr_groupMask(groupA));
   box.expand(margin);
   const int32 width = ebs_toInt32(box.width()), height = ebs_toInt32(box.height());
@@ -103,8 +98,7 @@ ets_FloatVec vfh_Converter::landmarkVector(const Face& faceA, int32 nodeA, int32
                     const float frequency = float(std::numbers::pi * distanceA / half);
                     if (min <= frequency && frequency < max) vec.append(amplitudeA * frequency);
                   });
-  const float mean = zeroAvgE && vec.size() > 0 ? vec.mean() : 0;
-  for (float& value : vec) value -= mean;
+  if (zeroAvgE) vfs_removeMean(vec);
   if (normalizeE) vec.normalize();
   if (uniMapE) vec = uniMapE->map(vec);
   if (vectorMapArrE) {
@@ -186,8 +180,7 @@ void vfh_AdvancedConverter::inProcess() const {
     ets_FloatVec vec =
         vfs_imageToNormVec(vfr_patchAt(face.image, face.graph.node(node).posE.xy(), 2 * (patchWidthE / 2)));
     if (localVecMapE) vec = localVecMapE->map(vec);
-    const float mean = vec.size() > 0 ? vec.mean() : 0;
-    for (float& value : vec) value -= mean;
+    vfs_removeMean(vec);
     cue.vecE.append(vec.normalized());
   }
   if (globalVecMapE) cue.vecE = globalVecMapE->map(cue.vecE);

@@ -18,7 +18,6 @@ class vfh_FaceModule : public vfr_CueModule {
 
   // Whether the carrier's face is good enough; otherwise its template is dropped. -1 asks nothing.
   bool isGood(float minConfidenceA, float minEyeDistanceA) const;
-  egp_SpatialGraph scaledReference() const;
   // The part of the face around the nodes of a group. Each landmark lies on its reference or, without warpImageA, the
   // reference on the landmarks.
   Face faceAround(int32 groupA, int32 patchWidthA, bool warpImageA) const;

@@ -1,8 +1,7 @@
 #include "recognition/vfh/Twins.h"
 
-#include "cues/evc/IdCue.h"
 #include "cues/evc/Template.h"
-#include "recognition/vfr/Fused.h"
+#include "recognition/vfr/Converters.h"
 
 namespace {
 
@@ -70,17 +69,13 @@ void vfh_TwinConverter::inProcess() const {
   vfh_TwinCue twin;
   const auto convert = [this](ebs_RefTo<epi_Module>& converterA, ebs_RefTo<evc_Cue>& cueA) {
     dcr().remove(epi_MAIN_VISUAL_CUE);
-    converterA->setParent(this);
-    dcr() = converterA->in(dcr()).out();
+    runModule(*converterA, dcr());
     if (const evc_Cue* const made = vfr_storedCue(dcr())) cueA = *made;
     return bool(cueA);
   };
   if (!convert(cnv1RefE, twin.cue1RefE)) return;
   convert(cnv2RefE, twin.cue2RefE);
-  const auto idCue = ert_make<evc_IdCue>();
-  idCue->idE = dcr().imageID();
-  idCue->cueRefE = twin;
-  dcr().set(epi_MAIN_VISUAL_CUE).share(idCue);
+  vfr_storeCue(twin, dcr());
 }
 
 void vfh_TwinMap::fields(ebs_Fields& fieldsA, int32 widthA, int32 weightWidthA) {

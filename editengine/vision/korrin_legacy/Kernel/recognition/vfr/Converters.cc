@@ -18,6 +18,20 @@ ets_FloatVec firstValues(const ets_FloatVec& vecA, int32 countA) {
 
 }  // namespace
 
+void vfr_storeCue(const evc_Cue& cueA, epi_CommonDCR& carrierA) {
+  const auto idCue = ert_make<evc_IdCue>();
+  idCue->idE = carrierA.imageID();
+  idCue->cueRefE = cueA;
+  carrierA.set(epi_MAIN_VISUAL_CUE).share(idCue);
+}
+
+const evc_Cue* vfr_storedCue(epi_CommonDCR& carrierA) {
+  if (!carrierA.contains(epi_MAIN_VISUAL_CUE)) return nullptr;
+  const auto& cue = carrierA.object<evc_Cue>(epi_MAIN_VISUAL_CUE);
+  const auto* const idCue = dynamic_cast<const evc_IdCue*>(&cue);
+  return idCue ? &idCue->cue() : &cue;
+}
+
 const void* vfr_TemplateModule::execute(const ebs_String& commandA, const void* argPtrA) {
   if (!canExecute(commandA)) return epi_Module::execute(commandA, argPtrA);
   templateIdE = templateId();
@@ -30,16 +44,7 @@ ebs_ObjectPtr vfr_TemplateModule::execute(const ebs_String& commandA, const ebs_
 }
 
 void vfr_CueModule::findLandmarks() const {
-  if (!lmRefE) return;
-  lmRefE->setParent(this);
-  dcr() = lmRefE->in(dcr()).out();
-}
-
-void vfr_CueModule::storeCue(const evc_Cue& cueA) const {
-  const auto idCue = ert_make<evc_IdCue>();
-  idCue->idE = dcr().imageID();
-  idCue->cueRefE = cueA;
-  dcr().set(epi_MAIN_VISUAL_CUE).share(idCue);
+  if (lmRefE) runModule(*lmRefE, dcr());
 }
 
 ets_FloatVec vfr_TemplateModule::mapped(const ets_FloatVec& vecA, evc_FermiMap& simMapA) const {

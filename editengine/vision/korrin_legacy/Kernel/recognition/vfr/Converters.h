@@ -9,6 +9,13 @@
 
 // Modules that turn the face in a carrier into a template: an evc_IdCue with the carrier's image id, as
 // epi_MAIN_VISUAL_CUE.
+
+// Puts a template there.
+void vfr_storeCue(const evc_Cue& cueA, epi_CommonDCR& carrierA);
+// The template that a converter left there, without the id around it; null when there is none.
+const evc_Cue* vfr_storedCue(epi_CommonDCR& carrierA);
+
+// What these modules have in common.
 class vfr_CueModule : public epi_Module {
  public:
   mutable ebs_RefTo<epi_Module> lmRefE;  // finds the landmarks again
@@ -16,7 +23,7 @@ class vfr_CueModule : public epi_Module {
  protected:
   // Runs the landmarker.
   void findLandmarks() const;
-  void storeCue(const evc_Cue& cueA) const;
+  void storeCue(const evc_Cue& cueA) const { vfr_storeCue(cueA, dcr()); }
 };
 
 // What the two of this file have in common.

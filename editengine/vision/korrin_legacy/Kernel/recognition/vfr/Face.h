@@ -9,6 +9,11 @@
 // In x and y; -1 when an eye is missing.
 inline float vfr_eyeDistance(const egp_SpatialGraph& graphA) { return graphA.nodeDistance(0, 1); }
 
+// The nodes that a setting selects: those of the group with this number, or all by -1.
+constexpr egp_GroupMask vfr_groupMask(int32 bitA) {
+  return bitA < 0 || bitA > 31 ? egp_ALL_NODES : egp_GroupMask(uint32(1) << bitA);
+}
+
 // Scales reference landmarks about their centre until their eyes are so far apart. Throws when they have no two eyes.
 void vfr_setEyeDistance(egp_SpatialGraph& refGraphA, float eyeDistanceA);
 // The same, and then moves their centre to the middle of a square image.

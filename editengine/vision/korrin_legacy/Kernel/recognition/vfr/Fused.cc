@@ -1,6 +1,6 @@
 #include "recognition/vfr/Fused.h"
 
-#include "cues/evc/IdCue.h"
+#include "recognition/vfr/Converters.h"
 #include "recognition/vfr/Enums.h"
 
 namespace {
@@ -14,13 +14,6 @@ const vfr_FusedCue& fusedCue(const evc_Cue& cueA, const evc_Cue& otherA) {
 }
 
 }  // namespace
-
-const evc_Cue* vfr_storedCue(epi_CommonDCR& carrierA) {
-  if (!carrierA.contains(epi_MAIN_VISUAL_CUE)) return nullptr;
-  const auto& cue = carrierA.object<evc_Cue>(epi_MAIN_VISUAL_CUE);
-  const auto* const idCue = dynamic_cast<const evc_IdCue*>(&cue);
-  return idCue ? &idCue->cue() : &cue;
-}
 
 void vfr_FusedCue::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
@@ -71,16 +64,12 @@ void vfr_FusedConverter::inProcess() const {
   vfr_FusedCue fused;
   for (int32 i = 0; i < converterListE.size(); ++i) {
     auto& converter = ebs_cast<epi_Module>(converterListE[i], "void vfr_FusedConverter::inProcess() const");
-    converter.setParent(this);
-    dcr() = converter.in(dcr()).out();
+    runModule(converter, dcr());
     const evc_Cue* const part = vfr_storedCue(dcr());
     if (!part) throw ert_Error("void vfr_FusedConverter::inProcess() const:\nconverter %i made no template", i);
     fused.cueArrE.append(*part);
   }
-  const auto idCue = ert_make<evc_IdCue>();
-  idCue->idE = dcr().imageID();
-  idCue->cueRefE = fused;
-  dcr().set(epi_MAIN_VISUAL_CUE).share(idCue);
+  vfr_storeCue(fused, dcr());
 }
 
 void vfr_FusedRelator::fields(ebs_Fields& fieldsA) {

@@ -64,6 +64,3 @@ class vfr_FusedRelator : public evc_Relator {
   ebs_FloatArr partSims(const evc_Cue& cue1A, const evc_Cue& cue2A) const;
   float fused(const ebs_FloatArr& simsA) const;
 };
-
-// The template that a converter left in the carrier, without the id around it; null when there is none.
-const evc_Cue* vfr_storedCue(epi_CommonDCR& carrierA);

@@ -33,7 +33,7 @@ class Persons : public testing::Test {
   // The small pictures show faces at the same place. They are enlarged by 4.
   static std::vector<vfr_TestFace> faces() {
     const egp_SpatialGraph landmarks =
-        vfr_testLandmarks({{6.3f, 8.3f, 0}, {15.3f, 8, 0}, {10.5f, 14, 0}, {6.8f, 17.5f, 0}, {15, 17, 0}});
+        egp_testGraph({{6.3f, 8.3f, 0}, {15.3f, 8, 0}, {10.5f, 14, 0}, {6.8f, 17.5f, 0}, {15, 17, 0}}, 0);
     std::vector<vfr_TestFace> faces;
     for (const eim_ByteImage& crop : vlf_testCrops()) {
       if (faces.size() == 100) break;

@@ -4,7 +4,7 @@
 
 #include "cues/evc/IdCue.h"
 #include "images/eim/FilterWarp.h"
-#include "mathematics/egp/SpatialGraph.h"
+#include "mathematics/egp/TestGraph.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 #include "recognition/vcv/Creators.h"
 #include "tracking/epi/Module.h"
@@ -12,19 +12,9 @@
 // For tests: faces in photographs. Their landmarks are the eyes (nodes 0 and 1), the tip of the nose and the corners of
 // the mouth.
 
-inline egp_SpatialGraph vfr_testLandmarks(std::initializer_list<ets_Float3DVec> positionsA) {
-  egp_SpatialGraph graph;
-  for (const ets_Float3DVec& position : positionsA) {
-    egp_SpatialNode& node = graph.addNode();
-    node.idE = graph.nodeCount() - 1;
-    node.posE = position;
-  }
-  return graph;
-}
-
 // A flat face about 0, whose eyes are 42 apart.
 inline egp_SpatialGraph vfr_testReference() {
-  return vfr_testLandmarks({{-21, -14, 0}, {21, -14, 0}, {0, 8, 0}, {-16, 26, 0}, {16, 26, 0}});
+  return egp_testGraph({{-21, -14, 0}, {21, -14, 0}, {0, 8, 0}, {-16, 26, 0}, {16, 26, 0}}, 0);
 }
 
 // The same in the middle of a square picture.
@@ -38,7 +28,7 @@ inline egp_SpatialGraph vfr_testReference(int32 widthA) {
 struct vfr_TestFace {
   explicit vfr_TestFace(const char* nameA)
       : image(vlf_testPhoto(nameA)),
-        graph(vfr_testLandmarks({{203, 101, 0}, {246, 104, 0}, {224, 125, 0}, {207, 141, 0}, {239, 143, 0}})) {}
+        graph(egp_testGraph({{203, 101, 0}, {246, 104, 0}, {224, 125, 0}, {207, 141, 0}, {239, 143, 0}}, 0)) {}
 
   // Turned by 20 degrees and larger.
   vfr_TestFace turned() const {

@@ -7,6 +7,7 @@
 #include "cues/egc/SpcCueImage.h"
 #include "images/eim/BackgrSuppr.h"
 #include "mathematics/vop/FrqPatch.h"
+#include "recognition/vfs/VecMaps.h"
 
 namespace {
 
@@ -77,8 +78,7 @@ float vfr_DirectFeatureVectorCreator::process(const eim_Image& imageA, const egp
   } else {
     std::copy(face.begin(), face.end(), vec.begin());
   }
-  const float mean = vec.size() > 0 ? vec.mean() : 0;
-  for (float& element : vec) element -= mean;
+  vfs_removeMean(vec);
   vecA = finished(vec, normalizeVectorE, vectorMapE);
   return 1;
 }

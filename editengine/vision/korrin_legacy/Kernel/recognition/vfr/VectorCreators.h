@@ -98,8 +98,3 @@ class vfr_FeatureVectorCreatorArr : public vfr_FeatureVectorCreator {
   bool normalizeVectorE = true;
   ebs_RefTo<ets_VectorMap> vectorMapE;
 };
-
-// The groups that a number of a group selects.
-constexpr egp_GroupMask vfr_groupMask(int32 bitA) {
-  return bitA < 0 || bitA > 31 ? egp_ALL_NODES : egp_GroupMask(uint32(1) << bitA);
-}

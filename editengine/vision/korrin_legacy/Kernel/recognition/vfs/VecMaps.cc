@@ -246,6 +246,12 @@ ets_FloatVec vfs_ImageProjector::project(const eim_ByteImage& imageA, const egp_
   return vectorMapE->map(vfs_imageToNormVec(face));
 }
 
+void vfs_removeMean(ets_FloatVec& vecA) {
+  if (vecA.size() == 0) return;
+  const float mean = vecA.mean();
+  for (float& element : vecA) element -= mean;
+}
+
 ets_FloatVec vfs_imageToNormVec(const eim_ByteImage& imageA) {
   ets_FloatVec vec(imageA.size());
   if (vec.size() == 0) return vec;

@@ -147,5 +147,7 @@ class vfs_ImageProjector : public ebs_Object {
   bool equals(const ebs_Object& objectA) const override { return objectA.isKindOf(staticClassId()); }
 };
 
+// Takes the mean off each element.
+void vfs_removeMean(ets_FloatVec& vecA);
 // The pixels without their mean, at unit length.
 ets_FloatVec vfs_imageToNormVec(const eim_ByteImage& imageA);

@@ -48,15 +48,14 @@ vpi_CodedPicture vpi_PictureCoder::encode(const eim_ByteImage& yImageA, const ei
 }
 
 float vpi_PictureCoder::contrastFactor(const eim_ByteImage& imageA) const {
-  const int64 width = imageA.width(), height = imageA.height();
+  const int32 width = imageA.width(), height = imageA.height();
   if (!(yRefContrastE > 0) || imageA.size() == 0) return 1;
-  const int64 radius = std::clamp(yParamE.radiusE, 0, 10000);
-  const int64 aspect = width * 256 / height, radius2 = width * (width * radius * radius / 10000);
+  const vpi_Ellipse ellipse(yParamE.radiusE, width, height);
   int64 count = 0, sum = 0, squares = 0;
   for (int32 y = 0; y < height; ++y) {
-    const int64 dy = (aspect * (2 * y - height) + 128) >> 8, limit = radius2 - dy * dy;
+    const int64 limit = ellipse.edge2(2 * int64(y) - height);
     for (int32 x = 0; x < width; ++x) {
-      const int64 dx = 2 * x - width;
+      const int64 dx = 2 * int64(x) - width;
       if (dx * dx >= limit) continue;
       const int64 pixel = imageA.row(y)[x];
       ++count;

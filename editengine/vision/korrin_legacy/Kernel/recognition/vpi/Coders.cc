@@ -11,16 +11,6 @@ constexpr int64 kMaxSingleByte = 64 << 20;  // that many copies of one byte are 
 
 [[noreturn]] void fail(const char* signatureA, const char* reasonA) { throw ert_Error("%s:\n%s", signatureA, reasonA); }
 
-void appendNumber(ebs_ByteArr& outA, uint32 valueA) {
-  for (int32 shift = 0; shift < 32; shift += 8) outA.append(uint8(valueA >> shift));
-}
-
-uint32 numberAt(const ebs_ByteArr& inA, int32 positionA) {
-  uint32 value = 0;
-  for (int32 i = 3; i >= 0; --i) value = value << 8 | inA[positionA + i];
-  return value;
-}
-
 uint32 sumOf(const ebs_ByteArr& bytesA) {
   uint32 sum = 0;
   for (const uint8 byte : bytesA) sum += byte;
@@ -78,9 +68,19 @@ void buildTree(std::vector<Node>& nodesA) {
 
 }  // namespace
 
+void vpi_appendNumber(ebs_ByteArr& outA, uint32 valueA) {
+  for (int32 shift = 0; shift < 32; shift += 8) outA.append(uint8(valueA >> shift));
+}
+
+uint32 vpi_numberAt(const uint8* bytesA) {
+  uint32 value = 0;
+  for (int32 i = 3; i >= 0; --i) value = value << 8 | bytesA[i];
+  return value;
+}
+
 void vpi_huffmanEncode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
   outA.size(0);
-  appendNumber(outA, inA.size());
+  vpi_appendNumber(outA, inA.size());
   if (inA.size() == 0) return;
 
   const std::array<int32, 256> counts = countsOf(inA);
@@ -116,13 +116,13 @@ void vpi_huffmanEncode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
     for (int32 i = leafOf[byte]; i != root; i = nodes[i].parent) path[length++] = nodes[i].side;
     while (length > 0) code.put(path[--length]);
   }
-  appendNumber(outA, sumOf(inA));
+  vpi_appendNumber(outA, sumOf(inA));
 }
 
 void vpi_huffmanDecode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
   const int32 size = inA.size();
   if (size < 6) fail(kHuffmanDecode, "invalid header");
-  const int64 count = numberAt(inA, 0);
+  const int64 count = vpi_numberAt(inA.data());
   const bool isSingle = inA[4] == 0;
   // A byte takes a bit at least.
   if (count > (isSingle ? kMaxSingleByte : 8 * int64(size))) fail(kHuffmanDecode, "invalid header");
@@ -148,14 +148,14 @@ void vpi_huffmanDecode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
     }
   }
   const int32 sum = int32((position + 7) / 8);
-  if (size - sum < 4 || numberAt(inA, sum) != sumOf(outA)) fail(kHuffmanDecode, "checksum error");
+  if (size - sum < 4 || vpi_numberAt(inA.data() + sum) != sumOf(outA)) fail(kHuffmanDecode, "checksum error");
 }
 
 void vpi_rlEncode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
   const std::array<int32, 256> counts = countsOf(inA);
   const uint8 escape = std::min_element(counts.begin(), counts.end()) - counts.begin();
   outA.size(0);
-  appendNumber(outA, inA.size());
+  vpi_appendNumber(outA, inA.size());
   outA.append(escape);
   for (int32 i = 0, run; i < inA.size(); i += run) {
     const uint8 byte = inA[i];
@@ -168,14 +168,14 @@ void vpi_rlEncode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
       for (int32 copy = 0; copy < run; ++copy) outA.append(byte);
     }
   }
-  appendNumber(outA, sumOf(inA));
+  vpi_appendNumber(outA, sumOf(inA));
 }
 
 void vpi_rlDecode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
   constexpr char kCorrupt[] = "decoding error (input maybe corrupt)";
   const int32 size = inA.size();
   if (size < 9) fail(kRlDecode, kCorrupt);
-  const int64 count = numberAt(inA, 0);
+  const int64 count = vpi_numberAt(inA.data());
   // Three bytes make 256 at most.
   if (count > 86 * int64(size)) fail(kRlDecode, kCorrupt);
   outA.size(int32(count));
@@ -194,7 +194,7 @@ void vpi_rlDecode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
     done += run;
   }
   if (size - position < 4) fail(kRlDecode, kCorrupt);
-  if (numberAt(inA, position) != sumOf(outA)) fail(kRlDecode, "checksum error");
+  if (vpi_numberAt(inA.data() + position) != sumOf(outA)) fail(kRlDecode, "checksum error");
 }
 
 void vpi_writeBiased32(int32 valueA, uint8* bytesA, int32 strideA) {

@@ -2,6 +2,10 @@
 
 #include "foundation/ebs/Arrays.h"
 
+// A number as four bytes, the lowest first.
+void vpi_appendNumber(ebs_ByteArr& outA, uint32 valueA);
+uint32 vpi_numberAt(const uint8* bytesA);
+
 // Codes without loss for bytes, each with the sum of the bytes at its end. Decoders throw for damaged data, and ask for
 // no more memory than the data can fill; what they wrote until then is of no use. Input and output must differ.
 

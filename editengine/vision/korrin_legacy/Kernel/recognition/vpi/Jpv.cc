@@ -60,11 +60,11 @@ void transform(Block& blockA) {
 class Blocks {
  public:
   Blocks(const vpi_JpvParam& paramA, int32 widthA, int32 heightA)
-      : downExpE(std::clamp(paramA.outDownExpE, 0, kMaxDownExp)), widthE(widthA), heightE(heightA) {
+      : downExpE(std::clamp(paramA.outDownExpE, 0, kMaxDownExp)),
+        widthE(widthA),
+        heightE(heightA),
+        ellipseE(paramA.radiusE, widthA, heightA) {
     paramA.stepTable(stepsE);
-    const int64 radius = std::clamp(paramA.radiusE, 0, 10000);
-    aspectE = heightA > 0 ? int64(widthA) * 256 / heightA : 0;
-    radius2E = widthA * (widthA * radius * radius / 10000);
   }
 
   // For each block, row by row, codeA( x, y, shift, prediction ) returns the mean that later blocks are predicted from.
@@ -86,18 +86,14 @@ class Blocks {
  private:
   // By which power of two the steps of a block are larger: those outside the ellipse.
   int32 shiftAt(int32 xA, int32 yA) const {
-    const int64 dx = 2 * int64(xA) + 8 - widthE, dy = (aspectE * (2 * int64(yA) + 8 - heightE) + 128) >> 8;
-    return dx * dx <= radius2E - dy * dy ? 0 : downExpE;
+    const int64 dx = 2 * int64(xA) + 8 - widthE, dy = 2 * int64(yA) + 8 - heightE;
+    return dx * dx <= ellipseE.edge2(dy) ? 0 : downExpE;
   }
 
   int32 stepsE[64];
   int32 downExpE, widthE, heightE;
-  int64 aspectE, radius2E;
+  vpi_Ellipse ellipseE;
 };
-
-void appendNumber(ebs_ByteArr& outA, uint32 valueA) {
-  for (int32 shift = 0; shift < 32; shift += 8) outA.append(uint8(valueA >> shift));
-}
 
 void appendBlock(ebs_ByteArr& outA, const Block& valuesA) {
   int32 highs = 64, lows = 64;
@@ -112,8 +108,8 @@ void appendBlock(ebs_ByteArr& outA, const Block& valuesA) {
 void encodeBlocks(const vpi_JpvParam& paramA, const eim_ByteImage& imageA, ebs_ByteArr& outA) {
   const int32 width = imageA.width(), height = imageA.height();
   if (std::max(width, height) > kMaxSide) throw ert_Error("vpi_Jpv: a picture of %i x %i is too large", width, height);
-  appendNumber(outA, width);
-  appendNumber(outA, height);
+  vpi_appendNumber(outA, width);
+  vpi_appendNumber(outA, height);
   Blocks blocks(paramA, width, height);
   blocks.forEach([&](int32 x, int32 y, int32 shift, int32 prediction) {
     // Beyond the picture its last pixels repeat.
@@ -141,8 +137,7 @@ void encodeBlocks(const vpi_JpvParam& paramA, const eim_ByteImage& imageA, ebs_B
 struct Reader {
   uint32 number() {
     need(4);
-    uint32 value = 0;
-    for (int32 i = 3; i >= 0; --i) value = value << 8 | dataE[i];
+    const uint32 value = vpi_numberAt(dataE);
     skip(4);
     return value;
   }
@@ -199,6 +194,17 @@ void decodeBlocks(const vpi_JpvParam& paramA, Reader readerA, eim_ByteImage& ima
 }
 
 }  // namespace
+
+vpi_Ellipse::vpi_Ellipse(int32 radiusA, int32 widthA, int32 heightA)
+    : aspectE(heightA > 0 ? int64(widthA) * 256 / heightA : 0) {
+  const int64 radius = std::clamp(radiusA, 0, 10000);
+  radius2E = widthA * (widthA * radius * radius / 10000);
+}
+
+int64 vpi_Ellipse::edge2(int64 dyA) const {
+  const int64 dy = (aspectE * dyA + 128) >> 8;
+  return radius2E - dy * dy;
+}
 
 void vpi_JpvParam::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);

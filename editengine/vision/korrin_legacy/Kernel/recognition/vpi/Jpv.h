@@ -31,6 +31,19 @@ class vpi_JpvParam : public ebs_Object {
   int32 outDownExpE = 0;  // outside it, steps are larger by this power of two
 };
 
+// The ellipse in the middle of a picture, with a radius in percent of the picture. Distances are from the middle, in
+// half pixels.
+class vpi_Ellipse {
+ public:
+  vpi_Ellipse(int32 radiusA, int32 widthA, int32 heightA);
+
+  // The square of the distance across at which the ellipse ends, so far down; below 0 where there is none of it.
+  int64 edge2(int64 dyA) const;
+
+ private:
+  int64 aspectE, radius2E;
+};
+
 class vpi_Jpv : public ebs_Object {
   ebs_CLASS(vpi_Jpv);
 

@@ -14,9 +14,7 @@ using testing::HasSubstr;
 
 // A head with eyes, nose and mouth; nodes 0 and 1 are the eyes.
 egp_SpatialGraph head() {
-  egp_SpatialGraph graph = egp_testGraph({{-30, -20, 0}, {30, -20, 0}, {0, 10, -30}, {-20, 35, -5}, {20, 35, -5}});
-  for (int32 i = 0; i < graph.nodeCount(); ++i) graph.node(i).idE = i;
-  return graph;
+  return egp_testGraph({{-30, -20, 0}, {30, -20, 0}, {0, 10, -30}, {-20, 35, -5}, {20, 35, -5}}, 0);
 }
 
 // The head's landmarks in a picture of 640 x 640, and the picture with a bright spot at each.

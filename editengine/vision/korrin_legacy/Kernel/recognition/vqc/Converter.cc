@@ -17,7 +17,7 @@ void vqc_Converter::fields(ebs_Fields& fieldsA) {
 }
 
 float vqc_Converter::examine(epi_CommonDCR& faceA, const evc_PreCue* preCuePtrA) const {
-  if (landmarkerE && (!preCuePtrA || preCuePtrA->id() != cueFormatIdE)) run(landmarkerE, faceA);
+  if (landmarkerE && (!preCuePtrA || preCuePtrA->id() != cueFormatIdE)) runModule(*landmarkerE, faceA);
   return 0;
 }
 

@@ -101,6 +101,11 @@ const ebs_Object& epi_Module::share(const ebs_String& nameA) const {
       nameA.c_str());
 }
 
+void epi_Module::runModule(epi_Module& moduleA, epi_CommonDCR& carrierA) const {
+  moduleA.setParent(this);
+  carrierA = moduleA.in(carrierA).out();
+}
+
 void epi_Module::endComment(ebs_Fields& fieldsA, const ebs_ClassId& cidA) {
   if (fieldsA.writing() && fieldsA.isText()) fieldsA.out() << "#### END OF " << cidA.name() << " ####\n";
 }

@@ -77,6 +77,9 @@ class epi_Module : public ebs_Object {
   // one that passes unchanged.
   virtual void dropResults() const {}
 
+  // Hands the carrier to another module, as a part of this one, and takes back what came of it.
+  void runModule(epi_Module& moduleA, epi_CommonDCR& carrierA) const;
+
   // The comment with which the classes of this library end their part of a text.
   static void endComment(ebs_Fields& fieldsA, const ebs_ClassId& cidA);
 

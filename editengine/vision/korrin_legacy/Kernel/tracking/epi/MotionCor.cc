@@ -118,8 +118,7 @@ void epi_MotionCor::inProcess() const {
         "void epi_MotionCor::inProcess() const: cannot do motion correction, no tracking module accessible ");
   }
   epi_Module& tracker = ebs_cast<epi_Module>(processModuleE.ptr(), "void epi_MotionCor::inProcess() const");
-  tracker.setParent(this);
-  carrier = tracker.in(carrier).out();
+  runModule(tracker, carrier);
   updateMomenta();
   if (outImageInfoIdE == epi_UNUSED) return;
   carrier.set(outImageInfoIdE).share(epi_framedInfo(carrier.imageInfo(inImageInfoIdE), checkedGraph()));
