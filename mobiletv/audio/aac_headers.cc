@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "mobiletv/base/big_endian.h"
+
 namespace {
 
 constexpr int ff_mpeg4audio_sample_rates[16] = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
@@ -147,7 +149,7 @@ constexpr int kFrameHeaderSize = 6;
 
 // The length of the frame that begins here, or 0.
 int framed_length(const uint8_t* frame, AacFraming* framing) {
-  const int head = frame[0] << 8 | frame[1];
+  const int head = get_be16(frame);
   int length = 0;
   if (head >> 5 == 0x2B7) {
     *framing = AAC_LATM;

@@ -10,6 +10,7 @@
 #include "mobiletv/audio/downmix.h"
 #include "mobiletv/audio/fixed_point.h"
 #include "mobiletv/audio/tables/ac3.h"
+#include "mobiletv/base/big_endian.h"
 
 namespace {
 
@@ -436,7 +437,7 @@ void Ac3Decoder::do_imdct(int16_t* output) {
 
 const uint8_t* ac3_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t** frame) {
   for (const uint8_t* place = start; end - place >= kHeaderSize; ++place) {
-    const int size = (place[0] << 8 | place[1]) == kSyncWord ? frame_size_of(place[4]) : 0;
+    const int size = get_be16(place) == kSyncWord ? frame_size_of(place[4]) : 0;
     if (size == 0) continue;
     *frame = place;
     return size > end - place ? end + 1 : place + size;

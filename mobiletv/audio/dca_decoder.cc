@@ -8,6 +8,7 @@
 #include "mobiletv/audio/downmix.h"
 #include "mobiletv/audio/fixed_point.h"
 #include "mobiletv/audio/tables/dca.h"
+#include "mobiletv/base/big_endian.h"
 
 using namespace dca_tables;
 
@@ -121,7 +122,7 @@ struct Packing {
   bool valid, little_endian, has_14_bits;
 };
 Packing packing_of(const uint8_t* data) {
-  const uint32_t word = uint32_t{data[0]} << 24 | data[1] << 16 | data[2] << 8 | data[3];
+  const uint32_t word = get_be32(data);
   return {word == kSyncWord || word == 0xFE7F0180 || word == 0x1FFFE800 || word == 0xFF1F00E8,
           word == 0xFE7F0180 || word == 0xFF1F00E8, word == 0x1FFFE800 || word == 0xFF1F00E8};
 }

@@ -8,6 +8,7 @@
 #include "mobiletv/audio/fixed_point.h"
 #include "mobiletv/audio/tables/mpa.h"
 #include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/base/big_endian.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ void MpaDecoder::codec_flush() {
 }
 
 int MpaDecoder::codec_frame(const uint8_t* data, int size) {
-  if (size < MpaHeader::kSize || !mpa_decode_header(&header_, mpa_header_word(data))) return -1;
+  if (size < MpaHeader::kSize || !mpa_decode_header(&header_, get_be32(data))) return -1;
   context->sample_rate = header_.sample_rate;
   context->channels = header_.channels;
   context->bit_rate = header_.bit_rate * 1000;

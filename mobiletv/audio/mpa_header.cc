@@ -1,6 +1,7 @@
 #include "mobiletv/audio/mpa_header.h"
 
 #include "mobiletv/audio/tables/mpa.h"
+#include "mobiletv/base/big_endian.h"
 
 bool mpa_decode_header(MpaHeader* header, uint32_t word) {
   const int version = word >> 19 & 3, layer_code = word >> 17 & 3, rate_index = word >> 10 & 3;
@@ -34,13 +35,12 @@ const uint8_t* mpa_find_frame_end(CodecContext&, const uint8_t* start, const uin
   constexpr uint32_t kSameInAllFrames = 0xFFFE0C00;  // version, layer and sample rate
   MpaHeader header;
   for (const uint8_t* place = start; end - place >= MpaHeader::kSize; ++place) {
-    const uint32_t word = mpa_header_word(place);
+    const uint32_t word = get_be32(place);
     if (!mpa_decode_header(&header, word)) continue;
     if (header.frame_size > end - place) return end + 1;
     // In the rest of a lost frame, samples may look like a header. They don't look like two.
     const uint8_t* const next = place + header.frame_size;
-    const bool is_false =
-        place > start && end - next >= MpaHeader::kSize && (mpa_header_word(next) ^ word) & kSameInAllFrames;
+    const bool is_false = place > start && end - next >= MpaHeader::kSize && (get_be32(next) ^ word) & kSameInAllFrames;
     if (is_false) continue;
     *frame = place;
     return next;

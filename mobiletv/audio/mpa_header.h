@@ -28,10 +28,6 @@ struct MpaHeader {
 // Takes the first 4 bytes, the first one highest. False when they are no header.
 bool mpa_decode_header(MpaHeader* header, uint32_t word);
 
-inline uint32_t mpa_header_word(const uint8_t* data) {
-  return uint32_t{data[0]} << 24 | data[1] << 16 | data[2] << 8 | data[3];
-}
-
 // A FrameEndParser.
 const uint8_t* mpa_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end,
                                   const uint8_t** frame);

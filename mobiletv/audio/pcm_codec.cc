@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/base/big_endian.h"
 
 namespace {
 
@@ -128,7 +129,7 @@ void PcmDecoder::convert(const uint8_t* data, int count) {
       return;
     case CODEC_PCM_S24DAUD:
       for (int i = 0; i < count; ++i, data += 3) {
-        output[i] = reverse_bits((data[0] << 16 | data[1] << 8 | data[2]) >> 4);
+        output[i] = reverse_bits(get_be24(data) >> 4);
       }
       return;
   }

@@ -28,6 +28,11 @@ uint32_t ByteInStream::get_le32() {
   return low | uint32_t{get_le16()} << 16;
 }
 
+uint32_t ByteInStream::get_be24() {
+  const uint32_t high = get_byte();
+  return high << 16 | get_be16();
+}
+
 uint32_t ByteInStream::get_be32() {
   const uint32_t high = get_be16();
   return high << 16 | get_be16();

@@ -30,6 +30,7 @@ class ByteInStream : public Object {
   uint8_t get_byte() { return current_ < end_ || refill() ? *current_++ : 0; }
   uint16_t get_le16();
   uint16_t get_be16();
+  uint32_t get_be24();
   uint32_t get_le32();
   uint32_t get_be32();
   int get_bytes(void* destination, int count);  // the number of bytes copied

@@ -86,9 +86,7 @@ uint32_t read_sevens(ByteInStream& input) {
 
 uint32_t read_frame_size(ByteInStream& input, int version) {
   if (version == 4) return read_sevens(input);
-  if (version == 3) return input.get_be32();
-  const uint32_t high = input.get_byte();
-  return high << 16 | input.get_be16();
+  return version == 3 ? input.get_be32() : input.get_be24();
 }
 
 // False when only padding is left.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "mobiletv/audio/mpa_header.h"
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/demux/id3.h"
 
 namespace {
@@ -17,7 +18,7 @@ int samples_of(const MpaHeader& frame) {
 int Mp3Demuxer::probe(Stringr, const uint8_t* head, int size) {
   constexpr int kOldTagSize = 128;
   MpaHeader header;
-  bool is_mp3 = size >= MpaHeader::kSize && mpa_decode_header(&header, mpa_header_word(head));
+  bool is_mp3 = size >= MpaHeader::kSize && mpa_decode_header(&header, get_be32(head));
   if (input->size() > kOldTagSize) {
     input->seek(input->size() - kOldTagSize);
     is_mp3 |= id3v1_parse(*input, &metadata) == 0;

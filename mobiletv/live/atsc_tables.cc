@@ -57,9 +57,7 @@ void MpegtsDemuxer::section_atsc_eit(const SectionHeader& header, int, TableRead
 
     TableReader title = payload.part(payload.get_byte());
     for (int languages = title.get_byte(); languages > 0 && title.left() > 0; --languages) {
-      event.language = title.get_byte();
-      event.language |= title.get_byte() << 8;
-      event.language |= title.get_byte() << 16;
+      event.language = title.get_language();
       for (int pieces = title.get_byte(); pieces > 0 && title.left() > 0; --pieces) {
         const int compression = title.get_byte(), form = title.get_byte();
         TableReader text = title.part(title.get_byte());

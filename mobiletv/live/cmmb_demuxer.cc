@@ -31,6 +31,7 @@
 #include <utility>
 
 #include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/base/files.h"
 #include "mobiletv/base/stream_files.h"
@@ -57,13 +58,6 @@ enum SubframeFlags {
   ENCRYPTED = 0x04,
   PLAIN_UNITS = 0x01,
 };
-
-int get_be16(const uint8_t* bytes) { return bytes[0] << 8 | bytes[1]; }
-int get_be24(const uint8_t* bytes) { return bytes[0] << 16 | get_be16(bytes + 1); }
-int get_be24(TableReader& reader) {
-  const int high = reader.get_byte();
-  return high << 16 | reader.get_be16();
-}
 
 uint32_t crc(uint32_t start, const void* data, int size) {
   return algorithm_builder.crc(AlgorithmBuilder::CRC_32_IEEE, start, data, size);
@@ -258,7 +252,7 @@ void CmmbDemuxer::parse_subframe(TableReader& subframe) {
     int streams = 0;
   };
   const auto read_segment = [&](int flag) {
-    const int word = info.flags & flag ? get_be24(header) : 0;
+    const int word = info.flags & flag ? header.get_be24() : 0;
     return Segment{word >> 3, word & 7};
   };
   const Segment video = read_segment(HAS_VIDEO), sound = read_segment(HAS_SOUND), data = read_segment(HAS_DATA);
@@ -283,7 +277,7 @@ void CmmbDemuxer::describe_video(TableReader& header, int number) {
   const int flags = header.get_byte();
   if (flags & BIT_RATE) stream.bit_rate = header.get_be16() * 100;
   if (flags & PLACE) header.skip(2);
-  const int size = flags & SIZE ? get_be24(header) : 0;
+  const int size = flags & SIZE ? header.get_be24() : 0;
   const int rate = flags & FRAME_RATE ? header.get_byte() >> 4 : -1;
   if (stream.decoder) return;
   stream.width = size >> 10 & 0x3FF;

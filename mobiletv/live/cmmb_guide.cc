@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/live/cmmb_demuxer.h"
 
 namespace {
@@ -72,7 +73,7 @@ int CmmbDemuxer::parse_esg_data(const uint8_t* data, int length) {
   constexpr int kHeader = 6, kServices = 1, kSchedule = 3;
   if (length < kHeader) return -1;
   const int type = data[1] >> 4, encoding = data[1] & 7, fragment = data[2], fragments = data[3];
-  const int size = std::min(data[4] << 8 | data[5], length - kHeader);
+  const int size = std::min(get_be16(data + 4), length - kHeader);
 
   GuideDocument& document = documents_[type];
   if (fragment == 0) document = {packet_new(0)};  // whatever became of the last one

@@ -30,6 +30,7 @@
 #include <utility>
 
 #include "mobiletv/base/algorithm_builder.h"
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/base/debug_log.h"
 #include "mobiletv/base/stream_files.h"
 #include "mobiletv/live/live_receiver.h"
@@ -42,8 +43,6 @@ namespace {
 constexpr int kLongestPes = 1 << 20;
 constexpr int kPesHeader = 9;
 constexpr int kPrivateStream1 = 0xBD;
-
-int get_be16(const uint8_t* bytes) { return bytes[0] << 8 | bytes[1]; }
 
 // 33 bits between marker bits, in 90,000ths of a second.
 int64_t read_pts(const uint8_t* bytes) {

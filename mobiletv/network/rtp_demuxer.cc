@@ -7,16 +7,13 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/base/udp_socket.h"
 
 namespace {
 
 constexpr int kSenderReport = 200, kLastRtcpType = 204;
 constexpr int kLongestFrame = 4 * 1024 * 1024;
-
-uint32_t read_be32(const uint8_t* data) {
-  return uint32_t{data[0]} << 24 | uint32_t{data[1]} << 16 | uint32_t{data[2]} << 8 | data[3];
-}
 
 void close_socket(int socket) {
   if (socket >= 0) close(socket);
@@ -79,12 +76,12 @@ void RtpDemuxer::take_rtp(int stream_index, const uint8_t* data, int size) {
   int start = kHeader + 4 * (data[0] & 15);
   if (data[0] & 0x10) {
     if (size < start + 4) return;
-    start += 4 + 4 * (data[start + 2] << 8 | data[start + 3]);
+    start += 4 + 4 * get_be16(data + start + 2);
   }
   RtpStream& stream = rtp_streams[stream_index];
   start += stream.payload_header;
   if (start > size) return;
-  const int64_t time = packet_time(stream, read_be32(data + 4));
+  const int64_t time = packet_time(stream, get_be32(data + 4));
   take_payload(stream_index, time, data[1] & 0x80, data + start, data + size);
 }
 
@@ -132,13 +129,13 @@ int64_t RtpDemuxer::packet_time(RtpStream& stream, uint32_t timestamp) {
 void RtpDemuxer::take_rtcp(RtpStream& stream, const uint8_t* data, int size) {
   constexpr int kReportSize = 20;
   while (size >= 4) {
-    const int block = std::min(((data[2] << 8 | data[3]) + 1) * 4, size);
+    const int block = std::min((get_be16(data + 2) + 1) * 4, size);
     if (data[1] == kSenderReport && block >= kReportSize) {
-      const int64_t timestamp = stream.timestamps.extend(read_be32(data + 16));
+      const int64_t timestamp = stream.timestamps.extend(get_be32(data + 16));
       if (!stream.current.known || timestamp != stream.current.timestamp) {
-        const int64_t fraction = int64_t{read_be32(data + 12)} * 1000000 >> 32;
+        const int64_t fraction = int64_t{get_be32(data + 12)} * 1000000 >> 32;
         stream.previous = stream.current;
-        stream.current = {true, int64_t{read_be32(data + 8)} * 1000000 + fraction, timestamp};
+        stream.current = {true, int64_t{get_be32(data + 8)} * 1000000 + fraction, timestamp};
       }
     }
     data += block;

@@ -1,5 +1,7 @@
 #include "mobiletv/network/rtp_payload.h"
 
+#include "mobiletv/base/big_endian.h"
+
 namespace {
 
 constexpr int kKeySlice = 5;
@@ -13,7 +15,7 @@ void queue_sound(PacketList& packets, int stream_index, int64_t time, const uint
 
 PacketPtr append_units(PacketPtr packet, const uint8_t* data, const uint8_t* end) {
   while (end - data > 2) {
-    const int size = data[0] << 8 | data[1];
+    const int size = get_be16(data);
     data += 2;
     if (size > end - data) break;
     if (size > 0) packet = append_nal(std::move(packet), data[0], data + 1, size - 1);
@@ -60,7 +62,7 @@ PacketPtr rtp_parse_h264(PacketPtr packet, const uint8_t* data, const uint8_t* e
 
 void rtp_parse_aac(PacketList& packets, int stream_index, int64_t time, const uint8_t* data, const uint8_t* end) {
   if (end - data < 2) return;
-  const int headers = ((data[0] << 8 | data[1]) + 7) / 8;
+  const int headers = (get_be16(data) + 7) / 8;
   if (end - data <= 2 + headers) return;
   data += 2 + headers;
   queue_sound(packets, stream_index, time, data, end - data);

@@ -22,11 +22,6 @@ const Font2& arib_font() {
   return font;
 }
 
-uint32_t get_be24(MemInStream& group) {
-  const uint32_t high = group.get_byte();
-  return high << 16 | group.get_be16();
-}
-
 }  // namespace
 
 int AribCaptionDecoder::codec_frame(const uint8_t* data, int size) {
@@ -78,7 +73,7 @@ void AribCaptionDecoder::read_statement(MemInStream& group) {
   while (group.position() + 5 <= group.size()) {
     group.skip(1);
     const int kind = group.get_byte();
-    const int size = std::min<int64_t>(get_be24(group), group.size() - group.position());
+    const int size = std::min<int64_t>(group.get_be24(), group.size() - group.position());
     if (kind != kText) {
       group.skip(size);
       continue;

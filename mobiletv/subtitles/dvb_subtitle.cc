@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/subtitles/overlay.h"
 
 namespace {
@@ -52,8 +53,8 @@ int DvbSubDecoder::codec_frame(const uint8_t* data, int size) {
   int position = 2;
   while (position + kHeaderSize <= size && data[position] == kSync) {
     const uint8_t* const header = data + position;
-    const uint32_t page = header[2] << 8 | header[3];
-    const int length = header[4] << 8 | header[5];
+    const uint32_t page = get_be16(header + 2);
+    const int length = get_be16(header + 4);
     position += kHeaderSize + length;
     if (position > size) break;
     if (page != (context->subtitle_pages & 0xFFFF) && page != context->subtitle_pages >> 16) continue;

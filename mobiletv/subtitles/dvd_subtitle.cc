@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/subtitles/overlay.h"
@@ -147,6 +148,6 @@ void DvdSubDecoder::decode_rle(uint32_t* pixels, int stride, int width, int line
 
 const uint8_t* dvdsub_find_frame_end(CodecContext&, const uint8_t* start, const uint8_t* end, const uint8_t**) {
   if (end - start < 2) return start + 2;
-  const uint8_t* const unit_end = start + (start[0] << 8 | start[1]);
+  const uint8_t* const unit_end = start + get_be16(start);
   return unit_end >= end ? unit_end : nullptr;
 }

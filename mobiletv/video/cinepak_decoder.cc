@@ -18,6 +18,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/big_endian.h"
+
 namespace {
 
 enum Chunk { BOOK = 0x20, VECTORS = 0x30, CHANGED_VECTORS = 0x31, PLAIN_VECTORS = 0x32 };
@@ -25,15 +27,13 @@ constexpr int kNoColour = 4, kForWholeBlocks = 2, kSomeEntries = 1;  // in a cod
 
 constexpr int kStripHeader = 12, kChunkHeader = 4;
 
-int read_be16(const uint8_t* data) { return data[0] << 8 | data[1]; }
-
 // Flags come in words of 32 among the other data. Where these have ended, all are clear.
 class Flags {
  public:
   bool next(const uint8_t*& data, const uint8_t* end) {
     if (left_ == 0) {
       const bool complete = end - data >= 4;
-      word_ = complete ? uint32_t(read_be16(data)) << 16 | read_be16(data + 2) : 0;
+      word_ = complete ? get_be32(data) : 0;
       data = complete ? data + 4 : end;
       left_ = 32;
     }
@@ -60,7 +60,7 @@ int CinepakDecoder::codec_init() {
 int CinepakDecoder::find_header_size(const uint8_t* data, int size) const {
   constexpr int kUsual = 10, kWithTwoBytes = 12, kWithSixBytes = 16;
   constexpr uint8_t kSixBytes[] = {0xFE, 0, 0, 6, 0, 0};
-  if (size == (data[1] << 16 | data[2] << 8 | data[3])) return kUsual;
+  if (size == get_be24(data + 1)) return kUsual;
   return memcmp(data + kUsual, kSixBytes, sizeof kSixBytes) == 0 ? kWithSixBytes : kWithTwoBytes;
 }
 
@@ -70,14 +70,14 @@ int CinepakDecoder::codec_frame(const uint8_t* data, int size) {
   if (size < kShortestHeader + kStripHeader) return -1;
   if (header_size_ == 0) header_size_ = find_header_size(data, size);
   const bool own_books = data[0] & 1;
-  const int strips = std::min(read_be16(data + 8), kMostStrips);
+  const int strips = std::min(get_be16(data + 8), kMostStrips);
   data += header_size_;
   int top = 0;
   for (int i = 0; i < strips; ++i) {
     if (end - data < kStripHeader) return -1;
     if (i > 0 && !own_books) strips_[i] = strips_[i - 1];
-    const int strip_size = std::min<int>(read_be16(data + 2), end - data);
-    const int bottom = top + read_be16(data + 8);
+    const int strip_size = std::min<int>(get_be16(data + 2), end - data);
+    const int bottom = top + get_be16(data + 8);
     if (strip_size < kStripHeader) return -1;
     if (!decode_strip(strips_[i], top, bottom, data + kStripHeader, data + strip_size)) return -1;
     data += strip_size;
@@ -89,7 +89,7 @@ int CinepakDecoder::codec_frame(const uint8_t* data, int size) {
 
 bool CinepakDecoder::decode_strip(Strip& strip, int top, int bottom, const uint8_t* data, const uint8_t* end) {
   while (end - data >= kChunkHeader) {
-    const int chunk = data[0], size = read_be16(data + 2);
+    const int chunk = data[0], size = get_be16(data + 2);
     if (size < kChunkHeader || size > end - data) return false;
     const uint8_t *const body = data + kChunkHeader, *const body_end = data + size;
     if (chunk >= VECTORS && chunk <= PLAIN_VECTORS) {

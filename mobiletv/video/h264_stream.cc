@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "mobiletv/base/big_endian.h"
 #include "mobiletv/video/start_code.h"
 #include "mobiletv/video/tables/h264.h"
 
@@ -20,7 +21,7 @@ constexpr int kHighProfile = 100;      // from here on, sets say more about the 
 const uint8_t* copy_sets(const uint8_t* record, const uint8_t* end, int count, uint8_t** out) {
   constexpr uint8_t kStartCode[] = {0, 0, 0, 1};
   for (; count > 0 && end - record >= 2; --count) {
-    const int size = record[0] << 8 | record[1];
+    const int size = get_be16(record);
     if (size > end - record - 2) return end;
     *out = std::copy(kStartCode, std::end(kStartCode), *out);
     *out = std::copy_n(record + 2, size, *out);

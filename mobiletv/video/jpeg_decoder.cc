@@ -17,6 +17,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "mobiletv/base/big_endian.h"
+
 namespace {
 
 enum Marker {
@@ -84,7 +86,7 @@ const uint8_t* JpegDecoder::consume_markers(int last_marker, const uint8_t* data
     if (marker == 0 || marker == SOI || is_restart(marker)) continue;
 
     if (end - data < 2) return nullptr;
-    const int length = data[0] << 8 | data[1];
+    const int length = get_be16(data);
     if (length < 2 || length > end - data) return nullptr;
     BitInStream segment(data + 2, length - 2);
     if (!read_segment(marker, segment) || segment.bits_left() < 0) return nullptr;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/base/big_endian.h"
+
 namespace {
 
 constexpr int kGroup = 8;  // bytes. Most groups lack the zero that a code begins with
@@ -37,7 +39,7 @@ const uint8_t* ff_find_start_code(const uint8_t* position, const uint8_t* end, u
     code = find_prefix(code, group_end);
   }
   position = std::min(code + 4, end);
-  *state = uint32_t{position[-4]} << 24 | position[-3] << 16 | position[-2] << 8 | position[-1];
+  *state = get_be32(position - 4);
   return position;
 }
 
