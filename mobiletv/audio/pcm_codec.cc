@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "mobiletv/audio/downmix.h"
 #include "mobiletv/base/algorithm_builder.h"
 #include "mobiletv/base/big_endian.h"
 
@@ -100,6 +101,7 @@ int PcmDecoder::codec_init() {
   info_ = pcm_find_info(context->codec_id);
   if (!info_) return -1;
   context->bits_per_coded_sample = info_->bits;
+  set_usual_downmix(*context);
   const auto to_linear = info_->codec_id == CODEC_PCM_ALAW ? PcmContext::alaw2linear : PcmContext::ulaw2linear;
   for (int i = 0; i < 256; ++i) xlaw_table_[i] = to_linear(i);
   return 0;

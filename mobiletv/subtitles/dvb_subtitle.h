@@ -17,6 +17,7 @@ class DvbSubDecoder : public Decoder {
  public:
   int codec_init() override;
   int codec_frame(const uint8_t* data, int size) override;
+  void codec_flush() override;
 
  private:
   // A colour table: luma by pixel code, for regions of 2, 4 and 8 bits a pixel.
