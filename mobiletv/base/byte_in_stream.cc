@@ -100,6 +100,20 @@ int ByteInStream::guess_cs(int count) {
   return high_bytes < 2 * big5_pairs ? CS_BIG5 : 0;
 }
 
+bool ByteInStream::is_utf8(int count) {
+  const int64_t start = position();
+  int following = 0;
+  bool valid = true;
+  for (int i = 0; i < count && valid; ++i) {
+    const uint8_t byte = get_byte();
+    const bool continues = (byte & 0xC0) == 0x80;
+    valid = continues == (following > 0) && byte < 0xF8;
+    following = continues ? following - 1 : byte < 0xC0 ? 0 : byte < 0xE0 ? 1 : byte < 0xF0 ? 2 : 3;
+  }
+  seek(start);
+  return valid && following == 0;
+}
+
 uint32_t ByteInStream::get_char(int character_set) {
   switch (character_set) {
     case CS_UTF16_BE:
@@ -111,8 +125,11 @@ uint32_t ByteInStream::get_char(int character_set) {
       const uint32_t character = character_set == CS_UTF32_BE ? get_be32() : get_le32();
       return character <= 0x10FFFF ? character : character & 0xFFFF;
     }
-    case CS_ISO_8859_1:
-      return get_byte();
+    case CS_ISO_8859_1: {
+      constexpr char16_t kWindowsSigns[] = u"€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ";
+      const uint8_t byte = get_byte();
+      return byte >= 0x80 && byte < 0xA0 ? kWindowsSigns[byte - 0x80] : byte;
+    }
     case CS_SHIFT_JIS:
     case CS_GBK:
     case CS_BIG5:

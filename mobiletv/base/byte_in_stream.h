@@ -12,7 +12,7 @@ enum CharacterSet {
   CS_UTF16_LE = 3,
   CS_UTF32_BE = 4,
   CS_UTF32_LE = 5,
-  CS_ISO_8859_1 = 6,
+  CS_ISO_8859_1 = 6,  // with the signs that Windows has in place of control codes
   CS_SHIFT_JIS = 7,
   CS_GBK = 8,
   CS_BIG5 = 9,
@@ -47,6 +47,8 @@ class ByteInStream : public Object {
   int check_bom();
   // CS_GBK or CS_BIG5 when most pairs of high bytes within the next `count` bytes look so, else 0. Stays where it is.
   int guess_cs(int count);
+  // Whether the next `count` bytes are UTF-8. Stays where it is.
+  bool is_utf8(int count);
 
   // The next character. Codes of a double-byte set that stand for none give U+FFFD.
   uint32_t get_char(int character_set);

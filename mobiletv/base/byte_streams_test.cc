@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <iconv.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -48,6 +49,20 @@ TEST(ByteInStreamTest, ReadsTextInEveryCharacterSet) {
     EXPECT_EQ(text_of(read), text) << character_set;
     EXPECT_EQ(stream.get_byte(), 'n') << character_set;
   }
+}
+
+TEST(ByteInStreamTest, HasTheSignsOfWindows) {
+  const iconv_t converter = iconv_open("UTF-16LE", "CP1252");
+  ASSERT_NE(converter, reinterpret_cast<iconv_t>(-1));
+  for (int code = 0x80; code < 0x100; ++code) {
+    char byte = code;
+    char16_t character = 0;
+    char *input = &byte, *output = reinterpret_cast<char*>(&character);
+    size_t input_left = 1, output_left = sizeof character;
+    if (iconv(converter, &input, &input_left, &output, &output_left) != 0) continue;  // stands for nothing
+    EXPECT_EQ(MemInStream(&byte, 1).get_char(CS_ISO_8859_1), character) << code;
+  }
+  iconv_close(converter);
 }
 
 // The numbers of assigned codes, and a few of them, as published for these pages.

@@ -22,24 +22,10 @@ constexpr struct {
     {u"TSOT"_s, u"title-sort"_s},
 };
 
-bool is_utf8(ByteInStream& input, int count) {
-  const int64_t start = input.position();
-  int following = 0;
-  bool valid = true;
-  for (int i = 0; i < count && valid; ++i) {
-    const uint8_t byte = input.get_byte();
-    const bool continues = (byte & 0xC0) == 0x80;
-    valid = continues == (following > 0) && byte < 0xF8;
-    following = continues ? following - 1 : byte < 0xC0 ? 0 : byte < 0xE0 ? 1 : byte < 0xF0 ? 2 : 3;
-  }
-  input.seek(start);
-  return valid && following == 0;
-}
-
 // Western texts by the standard; but many writers use what their system does.
 int guess_character_set(ByteInStream& input, int count) {
   if (const int double_byte = input.guess_cs(count)) return double_byte;
-  return is_utf8(input, count) ? CS_UTF8 : CS_ISO_8859_1;
+  return input.is_utf8(count) ? CS_UTF8 : CS_ISO_8859_1;
 }
 
 int read_character_set(ByteInStream& input, int encoding, int count) {

@@ -5,6 +5,7 @@ extern "C" {
 }
 
 #include <random>
+#include <regex>
 #include <string>
 
 #include "mobiletv/subtitles/arib_caption.h"
@@ -15,10 +16,10 @@ extern "C" {
 namespace {
 
 // What an ARIB text library makes of it.
-std::string library_text(const std::string& bytes) {
+std::string library_text(const std::string& bytes, void (*initialize)(arib_decoder_t*) = arib_initialize_decoder) {
   arib_instance_t* const instance = arib_instance_new(nullptr);
   arib_decoder_t* const decoder = arib_get_decoder(instance);
-  arib_initialize_decoder(decoder);
+  initialize(decoder);
   std::string text(4 * bytes.size() + 10, 0);
   const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
   text.resize(arib_decode_buffer(decoder, start, bytes.size(), text.data(), text.size()));
@@ -134,6 +135,39 @@ TEST_F(AribCaptions, FillTheRowsOfTheOverlay) {
   decode(0, std::string("\x00\x01\x00por\x00", 7));
   decode_text("\x0Cn\xE3o");
   EXPECT_EQ("não", row(0));
+
+  CodecContext video;
+  video.width = video.height = 500;
+  overlay_.render_pending(video);
+  EXPECT_EQ(1, overlay_.regions.count());
+  avcodec_flush(context_);
+  EXPECT_EQ(0, overlay_.regions.count()) << "nothing stays after a jump";
+}
+
+TEST_F(AribCaptions, AreWhatTheLibraryReads) {
+  const struct {
+    bool full_segment;
+    std::string text, rows[2];
+  } kCases[] = {
+      // A sign that the broadcast draws, before kanji.
+      {false, "\x21\xB5\xA4\xA4\xF2\xA4\xC4\xA4\xB1\xA4\xC6", {"気をつけて"}},
+      {false, "\x0E\x41\x0F\x21\x1D\x2B", {"Ａカ"}},
+      // Macros get other letters to hand.
+      {true, "\x1D\x61\x0E\x2B\x61\x69\xA2\x1D\x60\x46\x7C", {"カメラあ日"}},
+      {true, "\x1D\x6F\x41\x1D\x6E\x2B\x0E\x22\xC1\x1D\x62\x46\x7C\xA2", {"ＡカあＡ日あ"}},
+      // Lines with places, in characters and in pixels.
+      {true, "\x1C\x44\x42\xA2\xA4\x1C\x46\x42\xA4", {"あい", "い"}},
+      {false, "\x9B\x31\x30;200\x20\x61\xA4\xA2\x9B\x31\x30;230\x20\x61\xA4\xA4", {"あ", "い"}},
+  };
+  const std::regex unknown_character("〓");
+  for (const auto& [full_segment, text, rows] : kCases) {
+    context_.subtitle_pages = full_segment ? 8 : 0;
+    decode_text("\x0C" + text);
+    EXPECT_EQ(rows[0], row(0));
+    EXPECT_EQ(rows[1], row(1));
+    const auto initialize = full_segment ? arib_initialize_decoder_a_profile : arib_initialize_decoder_c_profile;
+    EXPECT_EQ(rows[0] + rows[1], std::regex_replace(library_text(text, initialize), unknown_character, ""));
+  }
 }
 
 TEST_F(AribCaptions, SurviveALostPart) {

@@ -117,6 +117,8 @@ TEST_F(BitmapSubtitles, Dvb) {
     ASSERT_EQ(1u, greens.size()) << luma;
     EXPECT_NEAR(*greens.begin(), luma ? (luma - 16) * 255 / 219.0 : 0, 1);
   }
+  avcodec_flush(context_);
+  EXPECT_EQ(0, overlay_.regions.count()) << "nothing stays after a jump";
 }
 
 TEST_F(BitmapSubtitles, Dvd) {

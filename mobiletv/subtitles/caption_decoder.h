@@ -9,7 +9,10 @@ class CaptionDecoder : public Decoder {
  public:
   int codec_init() override;
   int codec_frame(const uint8_t* data, int size) override;
-  void codec_flush() override { codec_init(); }
+  void codec_flush() override {
+    codec_init();
+    write_cc_buffer();
+  }
 
  private:
   static constexpr int kRows = 15, kColumns = 32;

@@ -53,7 +53,7 @@ class FFAVSubtitle {
   }
 
   // Makes the cells the only region, for a picture of this size: with the small built-in font of EIA-608 captions, or
-  // with the given one.
+  // with the given one. What that lacks comes from arib_font() in twice its size.
   void render_caption(int width, int height);
   void render_text(const CodecContext& video, const Font2& font);
 
@@ -69,6 +69,9 @@ class FFAVSubtitle {
 
   const Font2* caption_font_ = nullptr;
 };
+
+// The font of Japanese captions, whose letters are half as large as the interface's. Loaded when it is first needed.
+const Font2& arib_font();
 
 // Draws the regions into the decoded picture, or puts back what they cover. Regions that don't lie within the picture
 // aren't drawn, and none are where pixels are indices of a palette.

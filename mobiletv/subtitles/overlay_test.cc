@@ -161,6 +161,20 @@ TEST(Overlay, RendersTextInTheSizeOfThePicture) {
     EXPECT_LE(overlay.regions[0].x + overlay.regions[0].width, width);
   }
 
+  // H in the interface's font, and the same letter in Cyrillic, which comes from the other one: on one baseline.
+  std::vector<int> baselines;
+  overlay.cells[0][0] = overlay.cells[1][1] = 0;
+  for (const char16_t* const letter : {u"H", u"\u041D"}) {
+    CodecContext video;
+    video.width = 1280;
+    video.height = 720;
+    write_cells(overlay.cells[1], letter);
+    overlay.render_text(video, interface_font());
+    overlay.adjust_boundary();
+    baselines.push_back(overlay.regions[0].y + overlay.regions[0].height);
+  }
+  EXPECT_EQ(baselines[0], baselines[1]);
+
   CodecContext none;
   overlay.render_text(none, interface_font());
   EXPECT_EQ(0, overlay.regions.count());

@@ -7,9 +7,12 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/drawing/font.h"
+#include "mobiletv/subtitles/overlay.h"
 #include "mobiletv/video/packet.h"
 
 namespace {
@@ -31,8 +34,23 @@ class TextSubtitles : public testing::Test {
     return text;
   }
 
+  // The two rows that come of the lines of an entry.
+  std::string rows(const std::string& lines) {
+    subtitles_.items.clear();
+    EXPECT_EQ(0, load("00:00:01,000 --> 00:00:02,000\r\n" + lines + "\r\n"));
+    EXPECT_EQ(1, subtitles_.items.count());
+    subtitles_.items[0].write_cells(&overlay_);
+    String text;
+    for (const auto& row : overlay_.cells) {
+      for (const uint32_t* cell = row; *cell; ++cell) text.append(static_cast<char16_t>(*cell));
+      text.append(u'|');
+    }
+    return text.utf8().get();
+  }
+
   const std::string path_ = std::filesystem::temp_directory_path() / ("text_" + std::to_string(getpid()) + ".srt");
   TxtSub subtitles_;
+  FFAVSubtitle overlay_;
 };
 
 TEST_F(TextSubtitles, EntriesAreWhatFfprobeFinds) {
@@ -79,6 +97,44 @@ TEST_F(TextSubtitles, ReadsWhatPeopleWrite) {
   EXPECT_EQ("\u65E5\u672C|", at(60000));
   EXPECT_EQ(-1, subtitles_.load_srt(u"/no/such/file.srt"_s, 0));
   EXPECT_EQ(5, subtitles_.items.count());
+
+  std::string utf16 = "\xFF\xFE";
+  for (const char character : std::string("00:02:00,000 --> 00:02:01,000\r\n\xE9\r\n")) utf16 += {character, '\0'};
+  ASSERT_EQ(0, load(utf16));
+  EXPECT_EQ("\u00E9|", at(120000));
+}
+
+TEST_F(TextSubtitles, AreShownInLettersOfTheFonts) {
+  const struct {
+    std::string lines, rows;
+  } kCases[] = {
+      {"Voc\xEA n\xE3o vai \xE0 reuni\xE3o amanh\xE3?", "Você não vai à reunião amanhã?||"},
+      {"\x93L\x92\x9Cuvre\x94 \x96 \x80\x20\x35\x85", "\"L'oeuvre\" - € 5...||"},
+      {"“Don’t” – Žluťoučký kůň, Łódź", "\"Don't\" - Zlutoucký kun, Lódz||"},
+      {"Não\r\nNa\u0303o", "Não|Nao|"},
+      {"Щё її, ґанок, ђак қала\r\nΠού είσαι; ἀεί", "Щё її, ґанок, ђак кала|Πού είσαι; αεί|"},
+      {"「日本」、３♪", "「日本」、３♪||"},
+      {"<i>one</i>\r\n{\\an8}<FONT color=\"red\">two</font>\r\n<b>three", "one|two three|"},
+      {"a <3 b <i\r\n<Applause> {\\o/", "a <3 b <i|<Applause> {\\o/|"},
+      {std::string(300, 'm') + "\r\n" + std::string(254, 'm') + "…",
+       std::string(255, 'm') + "|" + std::string(254, 'm') + ".|"},
+  };
+  for (const auto& [lines, expected] : kCases) EXPECT_EQ(expected, rows(lines));
+}
+
+TEST_F(TextSubtitles, LoseNoEuropeanLetter) {
+  // Latin, Greek and Cyrillic letters; quotation marks.
+  const std::pair<char16_t, char16_t> kRanges[] = {{0xA0, 0x17F},  {0x388, 0x38A}, {0x38E, 0x3A1},
+                                                   {0x3A3, 0x3CE}, {0x400, 0x45F}, {0x2018, 0x201F}};
+  for (const auto& [first, last] : kRanges) {
+    for (char16_t letter = first; letter <= last; ++letter) {
+      TxtSubItem item = {};
+      item.lines.append(String() + letter);
+      item.write_cells(&overlay_);
+      const char16_t shown = overlay_.cells[0][0];
+      EXPECT_TRUE(interface_font().has(shown) || arib_font().has(shown)) << std::hex << int{letter};
+    }
+  }
 }
 
 }  // namespace

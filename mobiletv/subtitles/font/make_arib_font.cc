@@ -37,6 +37,8 @@ std::set<char16_t> all_characters() {
   std::set<char16_t> characters;
   add_range(&characters, 0x20, 0x7E);
   add_range(&characters, 0xA0, 0xFF);
+  add_range(&characters, 0x370, 0x491);  // Greek and Cyrillic, for subtitle files
+  characters.insert({u'€', u'♫'});
   add_range(&characters, 0x3041, 0x30FE);  // kana
   add_range(&characters, 0xFF01, 0xFF5E);  // Latin letters as wide as kanji
   add_japanese_standard(&characters);
