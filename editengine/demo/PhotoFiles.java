@@ -47,7 +47,7 @@ class PhotoFiles {
     return toRgb(image.getScaledInstance(width, height, Image.SCALE_AREA_AVERAGING), width, height);
   }
 
-  /** How the camera was held, from the Exif data: 3, 6 and 8 are upside down and on either side. */
+  /** How the camera was held, from the Exif data: see toBitmap. */
   static int readOrientation(File photo) throws IOException {
     byte[] start;
     try (InputStream in = new FileInputStream(photo)) {
@@ -71,14 +71,18 @@ class PhotoFiles {
 
   static Bitmap toBitmap(BufferedImage image, int orientation) {
     int width = image.getWidth(), height = image.getHeight();
-    boolean onSide = orientation == 6 || orientation == 8;
+    boolean onSide = orientation >= 5 && orientation <= 8;
     Bitmap bitmap = Bitmap.createBitmap(onSide ? height : width, onSide ? width : height, Bitmap.Config.ARGB_8888);
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
         int color = image.getRGB(x, y);
         switch (orientation) {
+          case 2 -> bitmap.setPixel(width - 1 - x, y, color); // mirrored, as 4, 5 and 7 are
           case 3 -> bitmap.setPixel(width - 1 - x, height - 1 - y, color);
+          case 4 -> bitmap.setPixel(x, height - 1 - y, color);
+          case 5 -> bitmap.setPixel(y, x, color);
           case 6 -> bitmap.setPixel(height - 1 - y, x, color);
+          case 7 -> bitmap.setPixel(height - 1 - y, width - 1 - x, color);
           case 8 -> bitmap.setPixel(y, width - 1 - x, color);
           default -> bitmap.setPixel(x, y, color);
         }

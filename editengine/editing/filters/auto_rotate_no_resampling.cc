@@ -14,6 +14,7 @@ namespace {
 // A histogram of edge directions. Four times the direction counts, so that edges at right angles to each other agree;
 // a bin is 0.4 degrees of that, a tenth of a degree of tilt.
 constexpr int kBins = 900;
+using Histogram = std::array<int32_t, kBins>;
 constexpr int kUprightBin = 225;
 
 constexpr int kBlurRadius = 3;
@@ -91,9 +92,9 @@ class BlurredPhoto {
 };
 
 // The edges in one row of pixels: the cosine and sine of four times the direction across each edge, 0 where there is
-// none, and the sign of `steepness` tells upright edges from level ones.
+// none.
 struct EdgeRow {
-  float *cosine, *sine, *steepness, *is_strong;
+  float *cosine, *sine, *is_strong;
 };
 
 // The rows begin at x = -1.
@@ -112,21 +113,9 @@ void FindEdges(const float* above, const float* row, const float* below, int wid
     const float half_sine_squared = product * (product + product);
     edges.cosine[x] = difference * difference - (half_sine_squared + half_sine_squared);
     edges.sine[x] = product * difference * 4;
-    edges.steepness[x] = difference;
     edges.is_strong[x] = is_strong;
   }
 }
-
-struct Histograms {
-  int32_t upright[kBins], level[kBins];
-
-  void Add(const Histograms& other) {
-    for (int b = 0; b < kBins; ++b) {
-      upright[b] += other.upright[b];
-      level[b] += other.level[b];
-    }
-  }
-};
 
 struct EdgeSums {
   float count, cosine, sine;
@@ -138,31 +127,30 @@ struct EdgeSums {
   }
 };
 
-EdgeSums CountEdges(EdgeRow edges, int width, Histograms* histograms) {
+EdgeSums CountEdges(EdgeRow edges, int width, Histogram* histogram) {
   constexpr float kBinsPerRadian = 57.29578f / 0.4f;
   EdgeSums sums = {};
   for (int x = 0; x < width; ++x) {
     const float cosine = edges.cosine[x], sine = edges.sine[x];
     sums.Add({edges.is_strong[x], cosine, sine});
-    if (!(cosine > 0) || edges.steepness[x] == 0) continue;
+    if (!(cosine > 0)) continue;
     const int bin = std::min(SaturatingInt((atan2f(sine, cosine) + 1.5707964f) * kBinsPerRadian), kBins - 1);
-    int32_t* const histogram = edges.steepness[x] > 0 ? histograms->upright : histograms->level;
-    ++histogram[bin];
+    ++(*histogram)[bin];
   }
   return sums;
 }
 
 // Counts the edges of the whole photo.
-int MeasureEdges(const BlurredPhoto& photo, int width, int height, Histograms* histograms, EdgeSums* sums) {
+int MeasureEdges(const BlurredPhoto& photo, int width, int height, Histogram* histogram, EdgeSums* sums) {
   const int band_height = std::max(height / 8, 1), bands = (height + band_height - 1) / band_height;
-  Scratch<Histograms> band_histograms;
+  Scratch<Histogram> band_histograms;
   if (const int status = band_histograms.Allocate("hist_bands", bands)) return status;
   Scratch<EdgeSums> row_sums;
   if (const int status = row_sums.Allocate("sum_rows", height)) return status;
   if (const int status = ParallelFor(0, bands, [&](int band) {
         Scratch<float> edges;
-        if (const int status = edges.Allocate("f8", int64_t{4} * width)) return status;
-        const EdgeRow edge_row = {&edges[0], &edges[width], &edges[2 * width], &edges[3 * width]};
+        if (const int status = edges.Allocate("f8", int64_t{3} * width)) return status;
+        const EdgeRow edge_row = {&edges[0], &edges[width], &edges[2 * width]};
         band_histograms[band] = {};
         for (int y = band * band_height; y < std::min((band + 1) * band_height, height); ++y) {
           FindEdges(photo.Row(y - 1), photo.Row(y), photo.Row(y + 1), width, edge_row);
@@ -173,32 +161,26 @@ int MeasureEdges(const BlurredPhoto& photo, int width, int height, Histograms* h
     return status;
   }
   // In a fixed order: sums of floats depend on it.
-  for (int band = 0; band < bands; ++band) histograms->Add(band_histograms[band]);
+  for (int band = 0; band < bands; ++band) {
+    for (int b = 0; b < kBins; ++b) (*histogram)[b] += band_histograms[band][b];
+  }
   for (int y = 0; y < height; ++y) sums->Add(row_sums[y]);
   return 0;
 }
 
-// Adds the shares of the bins, unless the edges are too few or too evenly spread to say anything.
-void AddShares(const int32_t* histogram, float weight, float* shares) {
+// The tilt that most edges near it have, in degrees; 0 when the edges are too few or too evenly spread to say anything.
+float StrongestTilt(const Histogram& histogram) {
   int64_t count = 0, squares = 0, moment = 0;
-  float total = 0;
   for (int64_t b = 0; b < kBins; ++b) {
     const int64_t in_bin = histogram[b];
     count += in_bin;
     squares += in_bin * in_bin;
     moment += b * b * in_bin;
-    total += in_bin;
   }
+  if (count == 0) return 0;
   const int64_t mean = count / kBins;
-  const float peakedness = squares - mean * mean, mean_square_bin = moment / std::max<int64_t>(count, 1);
-  if (peakedness < mean_square_bin * 3.3f) return;
-  for (int b = 0; b < kBins; ++b) shares[b] += histogram[b] / std::max(total, 1.0f) * weight;
-}
-
-int StrongestBin(const Histograms& histograms) {
-  float shares[kBins] = {};
-  AddShares(histograms.level, 1, shares);
-  AddShares(histograms.upright, 1.5f, shares);
+  const float peakedness = squares - mean * mean, mean_square_bin = moment / count;
+  if (peakedness < mean_square_bin * 3.3f) return 0;
 
   constexpr int kRadius = 50;
   const auto weights = Gaussian<kRadius>(1 / 128.0f);
@@ -206,7 +188,10 @@ int StrongestBin(const Histograms& histograms) {
   float best_share = -1;
   for (int b = 0; b < kBins; ++b) {
     float share = 0;
-    for (int j = -kRadius; j <= kRadius; ++j) share += shares[std::clamp(b + j, 0, kBins - 1)] * weights[j + kRadius];
+    for (int j = -kRadius; j <= kRadius; ++j) {
+      share += histogram[std::clamp(b + j, 0, kBins - 1)] * weights[j + kRadius];
+    }
+    share /= count;
     // In doubt the photo is upright.
     if (b >= kUprightBin && b < kUprightBin + 3) share = std::max(share, 1.0f / kBins) * 1.01f;
     if (share > best_share) {
@@ -214,13 +199,18 @@ int StrongestBin(const Histograms& histograms) {
       best_share = share;
     }
   }
-  return best;
+  return (best * -0.4f + 90) * 0.25f;
 }
 
-// The edges agree on a direction, and on one that can be found: less than 22.5 degrees from upright or level.
-bool HaveCommonDirection(const EdgeSums& sums) {
+// The photo is tilted when its edges agree on a direction that can be found, less than 22.5 degrees from upright or
+// level, and the strongest one is not that of a few: a leaning fence among level roofs.
+float EstimateTilt(const Histogram& histogram, const EdgeSums& sums) {
+  constexpr float kLargestDifference = 3;
   const float cosine = sums.cosine / sums.count, sine = sums.sine / sums.count;
-  return cosine > 0 && sine * sine + cosine * cosine > 0.17f * 0.17f;
+  const bool agree = cosine > 0 && sine * sine + cosine * cosine > 0.17f * 0.17f;
+  if (!agree) return 0;
+  const float mean_tilt = atan2f(sine, cosine) * (-57.29578f / 4), tilt = StrongestTilt(histogram);
+  return fabsf(tilt - mean_tilt) <= kLargestDifference ? tilt : 0;
 }
 
 }  // namespace
@@ -242,12 +232,12 @@ int auto_rotate_no_resampling(buffer_t* input_image, buffer_t* f28) {
 
   BlurredPhoto photo;
   if (const int status = photo.Init(*input_image)) return status;
-  Histograms histograms = {};
+  Histogram histogram = {};
   EdgeSums sums = {};
-  if (const int status = MeasureEdges(photo, input_image->extent[0], input_image->extent[1], &histograms, &sums)) {
+  if (const int status = MeasureEdges(photo, input_image->extent[0], input_image->extent[1], &histogram, &sums)) {
     return status;
   }
-  const float angle = HaveCommonDirection(sums) ? (StrongestBin(histograms) * -0.4f + 90) * 0.25f : 0;
+  const float angle = EstimateTilt(histogram, sums);
   for (int64_t row = y.first; row <= y.last; ++row) {
     std::fill_n(ElementAt<float>(*f28, x.first, row), x.size(), angle);
   }

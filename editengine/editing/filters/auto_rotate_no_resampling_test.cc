@@ -36,6 +36,15 @@ TEST(AutoRotateTest, StraightensATiltedFence) {
   }
 }
 
+// Level lines of writing, and a pencil that lies across them.
+TEST(AutoRotateTest, FollowsMostEdges) {
+  TestImage page(PixelBytes::kPlanar, 400, 300, 3, [](int x, int y, int) {
+    const bool is_pencil = fabs(x - 200 - 0.27 * (y - 150)) < 4;
+    return is_pencil ? 20 : 150 + 50 * sin(y * M_PI / 10 + sin(x / 9.0));
+  });
+  EXPECT_NEAR(EstimateAngle(&page), 0, 1);
+}
+
 TEST(AutoRotateTest, LeavesPhotosWithoutCommonDirection) {
   for (const int height : {1, 7, 100}) {
     TestImage flat(PixelBytes::kPlanar, 100, height, 3, [](int, int, int) { return 90; });

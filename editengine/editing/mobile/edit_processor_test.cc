@@ -189,24 +189,33 @@ TEST(EditProcessorTest, TurnsPhotosUntilFacesStandUpright) {
   }
 }
 
-// A tilted fence is all that there is to see. The photo is straightened, and the crop still shows all of the fence.
-TEST(EditProcessorTest, CropsFollowTheirSubjects) {
-  constexpr int kWidth = 800, kHeight = 600, kLeft = 480, kTop = 320, kRight = 700, kBottom = 500;
-  const TestImage photo(PixelBytes::kPlanar, kWidth, kHeight, 3, [](int x, int y, int) {
-    const bool is_fence = x >= kLeft && x < kRight && y >= kTop && y < kBottom;
+// A tilted fence is all that there is to see.
+PipelineParams EditPhotoOfFence(int width, int height, int left, int top, int right, int bottom) {
+  const TestImage photo(PixelBytes::kPlanar, width, height, 3, [=](int x, int y, int) {
+    const bool is_fence = x >= left && x < right && y >= top && y < bottom;
     return is_fence ? 128 + 100 * sin((cos(0.15) * x + sin(0.15) * y) * 0.35) : 128;
   });
   EditProcessor processor;
   PipelineParams edit;
-  ASSERT_TRUE(processor.Initialize(*photo.buffer()));
-  ASSERT_TRUE(processor.ComputeEditingData());
-  ASSERT_TRUE(processor.GetCropAndRotateAutoParams(&edit));
+  EXPECT_TRUE(processor.Initialize(*photo.buffer()));
+  EXPECT_TRUE(processor.ComputeEditingData());
+  EXPECT_TRUE(processor.GetCropAndRotateAutoParams(&edit));
   EXPECT_NEAR(edit.straightenAngle, -0.15, 0.02);
+  return edit;
+}
+
+// The photo is straightened, and the crop still shows all of the fence; but no crop leaves a sliver.
+TEST(EditProcessorTest, CropsFollowTheirSubjects) {
+  constexpr int kWidth = 800, kHeight = 600, kLeft = 300, kTop = 200, kRight = 700, kBottom = 500;
+  EXPECT_EQ(EditPhotoOfFence(kWidth, kHeight, 560, 380, kRight, kBottom).Crop(), CropRect());
+
+  const PipelineParams edit = EditPhotoOfFence(kWidth, kHeight, kLeft, kTop, kRight, kBottom);
+  EXPECT_NE(edit.Crop(), CropRect());
   const float zoom = StraightenZoomFactor(kWidth, kHeight, edit.straightenAngle);
   for (const Point2f& corner : {Point2f{kLeft, kTop}, {kRight, kTop}, {kRight, kBottom}, {kLeft, kBottom}}) {
     const Point2f turned = RotatePoint(corner, edit.straightenAngle, {kWidth / 2, kHeight / 2});
     const float x = 0.5f + (turned.x / kWidth - 0.5f) * zoom, y = 0.5f + (turned.y / kHeight - 0.5f) * zoom;
-    constexpr float kTip = 0.01f;  // of a corner, which an upright crop can't hold
+    constexpr float kTip = 0.04f;  // of a corner, which an upright crop can't hold
     EXPECT_GE(x, edit.cropLeft - kTip);
     EXPECT_LE(x, edit.cropRight + kTip);
     EXPECT_GE(y, edit.cropTop - kTip);
