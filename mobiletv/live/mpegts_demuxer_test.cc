@@ -72,6 +72,21 @@ TEST(MpegtsDemuxerTest, GivesTheBytesThatFfmpegFinds) {
   }
 }
 
+// Their subtitles have the type by which receivers say that they want to be asked for data.
+TEST(MpegtsDemuxerTest, FilmsOfCamerasPlay) {
+  const auto stream = [](char type, int pid) { return type + be16(0xE000 | pid) + descriptors(""); };
+  TransportWriter film;
+  for (int i = 0; i < 100; ++i) {
+    film.pes(0x100, pes_packet(0xE0, std::string(500, i), i * 3600));
+    film.section(0, 0, 1, be16(1) + be16(0xE101));
+    film.section(0x101, 2, 1, be16(0xE100) + descriptors("") + stream('\x1B', 0x100) + stream('\x90', 0x102));
+  }
+  const OpenMedia media(write_file("camera.mts", film.bytes));
+  ASSERT_TRUE(media.demuxer);
+  ASSERT_EQ(media.demuxer->streams.count(), 1);
+  EXPECT_EQ(media.demuxer->streams[0]->codec_id, uint32_t{CODEC_H264});
+}
+
 TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   const std::string path = make_broadcast(), copy = scratch_file("copy.ts");
   const Streams expected = ffmpeg_streams(path);

@@ -114,6 +114,10 @@ TEST(TablesTest, ServicesLeaveOnlyWithAWholeCurrentList) {
   stream.section(0, 0, 1, program(1, 0x101) + program(3, 0x103));
   television.feed();
   EXPECT_EQ(television.names(), "A|C|");
+  stream.section(0x12, 0x4F, 7, events(""));
+  stream.section(0x11, 0x46, 2, services(service(3, "C, too") + service(7, "On another frequency")));
+  television.feed();
+  EXPECT_EQ(television.names(), "A|C, too|");
 }
 
 TEST(TablesTest, NetworkDecidesAboutJapaneseText) {
@@ -144,10 +148,9 @@ TEST(TablesTest, NetworkDecidesAboutJapaneseText) {
 TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   Television television(DVB_MODE_ISDB_T, 2);
   TransportWriter& stream = television.stream;
-  const std::string languages = descriptor(0x0A, "jpn\0"), captions = descriptor(0xFD, be16(8));
+  const std::string captions = descriptor(0xFD, be16(8));
   const std::string sound = stream_entry(0x0F, 0x111, descriptor(0x0A, "jpn")), text = stream_entry(6, 0x112, captions);
-  stream.section(0x11, 0x42, 1, services(service(1, "A") + service(2, "B")));
-  stream.section(0, 0, 1, program(1, 0x101) + program(2, 0x102));
+  stream.section(0, 0, 1, program(1, 0x101) + program(2, 0x102));  // names come later
   stream.section(0x101, 2, 1, program_map(0x1F0, stream_entry(2, 0x10F)));
   stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x1B, 0x110) + sound + text + stream_entry(0x0D, 0x113)));
   television.feed();
@@ -168,6 +171,9 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   television.feed();
   EXPECT_EQ(print_streams(), "120:1d 111:15002* ") << "the broadcaster has moved the pictures";
   EXPECT_EQ(television.demuxer->current_video, nullptr);
+  stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x02, 0x120) + sound));
+  television.feed();
+  EXPECT_EQ(print_streams(), "120:2 111:15002* ") << "and now codes them in another way";
 
   EXPECT_EQ(television.demuxer->channel_control(7, nullptr), -1);
   EXPECT_EQ(television.demuxer->channel_control(1, nullptr), 0);

@@ -15,14 +15,14 @@
 // A program of the folder `testing`, which prints the port it listens on. It ends with this object.
 class PythonServer {
  public:
-  PythonServer(const std::string& program, const std::string& argument) {
+  PythonServer(const std::string& program, const std::string& argument, const std::string& second_argument = "") {
     int ends[2];
     EXPECT_EQ(pipe(ends), 0);
     process_ = fork();
     if (process_ == 0) {
       dup2(ends[1], 1);
       const std::string path = std::string(TESTING_FOLDER "/") + program;
-      execl("/usr/bin/python3", "python3", path.c_str(), argument.c_str(), nullptr);
+      execl("/usr/bin/python3", "python3", path.c_str(), argument.c_str(), second_argument.c_str(), nullptr);
       _exit(1);
     }
     close(ends[1]);

@@ -16,8 +16,8 @@ class RtspDemuxer : public RtpDemuxer {
  public:
   ~RtspDemuxer() override;
 
-  // 0 when the server has begun to play, else -1. Blocks for 3 seconds at most for each request. The address has a host
-  // in numbers: rtsp://10.0.0.5:554/live
+  // 0 when the server has begun to play, else -1. Blocks for 3 seconds at most for each request, and for 10 in
+  // all. The address has a host in numbers: rtsp://10.0.0.5:554/live
   int open(Stringr url);
 
   // As in RtpDemuxer; but `ended` is set once the server has gone.
@@ -45,8 +45,9 @@ class RtspDemuxer : public RtpDemuxer {
   String url_;
   int socket_ = -1;
   in_addr_t server_ = 0;
-  int last_number_ = 0;  // of a request
-  PacketPtr received_;   // bytes of replies that are not complete
+  int64_t opening_end_ = 0;  // the latest, whatever the server does
+  int last_number_ = 0;      // of a request
+  PacketPtr received_;       // bytes of replies that are not complete
   Vector<RtpStreamDesc> descriptions_;
   String session_;
   String transport_, rtp_info_;          // of the last reply

@@ -11,20 +11,30 @@
 
 namespace {
 
-TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
-  const std::string film = make_clip(
-      "film.mp4", "-f lavfi -i testsrc2=size=320x240:rate=25:duration=4 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
-  const PythonServer server("rtsp_server.py", film);
+// What a camera sends: its encoder, and how that comes in packets.
+struct Camera {
+  const char *encoder, *payloader;
+  uint32_t codec_id;
+};
+class Cameras : public testing::TestWithParam<Camera> {};
+
+TEST_P(Cameras, PlayFromAStandardServer) {
+  const auto [encoder, payloader, codec_id] = GetParam();
+  const std::string film =
+      make_clip(encoder + std::string(".mov"), std::string("-f lavfi -i testsrc2=size=320x240:rate=25:duration=4 "
+                                                           "-bf 0 -g 25 -pix_fmt yuv420p -c:v ") +
+                                                   encoder);
+  const PythonServer server("rtsp_server.py", film, payloader);
   const PythonServer proxy("slow_proxy.py", std::to_string(server.port));
   RtspDemuxer demuxer;
   ASSERT_EQ(demuxer.open(film_address(proxy.port)), 0);
   ASSERT_EQ(demuxer.streams.count(), 2);
   const FFAVStream &video = *demuxer.streams[0], &audio = *demuxer.streams[1];
-  EXPECT_EQ(video.codec_id, uint32_t{CODEC_H264});
+  EXPECT_EQ(video.codec_id, codec_id);
   EXPECT_EQ(audio.codec_id, uint32_t{CODEC_PCM_MULAW});
   EXPECT_EQ(audio.sample_rate, 8000);
 
-  int pictures = 0, sound_bytes = 0;
+  int pictures = 0, key_frames = 0, sound_bytes = 0;
   int64_t last_time = NO_TIME;
   for (int tries = 0; tries < 2000 && pictures < 50; ++tries) {
     while (PacketPtr packet = demuxer.next_packet()) demuxer.queue_packet(std::move(packet));
@@ -33,6 +43,7 @@ TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
       EXPECT_GE(avcodec_decode_frame(stream, *frame), 0);
       EXPECT_LT(abs(frame->pts), 10000) << "streams must begin at the same time";
       if (&stream == &audio) sound_bytes += stream.out_linesize;
+      if (&stream == &video && frame->flags & PACKET_KEY) ++key_frames;
       if (&stream != &video || stream.out_linesize == 0) continue;
       ++pictures;
       EXPECT_EQ(stream.width, 320);
@@ -43,16 +54,24 @@ TEST(RtspDemuxerTest, PlaysFromAStandardServer) {
     }
     usleep(5000);
   }
-  EXPECT_EQ(pictures, 50);
+  EXPECT_GE(pictures, 50);
+  EXPECT_GE(key_frames, 2) << "players wait for one";
   EXPECT_GT(sound_bytes, 8000);
 }
+
+INSTANTIATE_TEST_SUITE_P(, Cameras,
+                         testing::Values(Camera{"libx264", "rtph264pay", CODEC_H264},
+                                         Camera{"mpeg4", "rtpmp4vpay", CODEC_MPEG4},
+                                         Camera{"mpeg2video", "rtpmpvpay", CODEC_MPEG2}),
+                         [](const auto& camera) { return std::string(camera.param.encoder); });
 
 // Answers one client with what the test says. Each reply follows one to an earlier request.
 class ScriptedServer {
  public:
   // Closes the connection after the reply to `last_method`, or when the client does.
-  explicit ScriptedServer(const std::string& sdp, const std::string& last_method = "")
-      : sdp_(sdp), last_method_(last_method) {
+  explicit ScriptedServer(const std::string& sdp, const std::string& last_method = "",
+                          const std::string& headers_of_play = "")
+      : sdp_(sdp), last_method_(last_method), headers_of_play_(headers_of_play) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = inet_addr("127.0.0.1");
@@ -86,6 +105,7 @@ class ScriptedServer {
       if (method == "DESCRIBE") {
         reply += "Content-Type: application/sdp\r\nContent-Length: " + std::to_string(sdp_.size()) + "\r\n";
       }
+      if (method == "PLAY") reply += headers_of_play_;
       reply += "\r\n" + (method == "DESCRIBE" ? sdp_ : "");
       send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
       if (method == last_method_) break;
@@ -94,10 +114,22 @@ class ScriptedServer {
     close(listener_);
   }
 
-  std::string sdp_, last_method_, requests_;
+  std::string sdp_, last_method_, headers_of_play_, requests_;
   int listener_ = socket(AF_INET, SOCK_STREAM, 0);
   std::thread thread_;
 };
+
+void send_sound(int port, uint32_t timestamp) {
+  const uint32_t datagram[4] = {htonl(0x80000000), htonl(timestamp)};
+  sockaddr_in address = {};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(port);
+  address.sin_addr.s_addr = inet_addr("127.0.0.1");
+  const int sender = socket(AF_INET, SOCK_DGRAM, 0);
+  EXPECT_EQ(sendto(sender, datagram, sizeof datagram, 0, reinterpret_cast<sockaddr*>(&address), sizeof address),
+            int{sizeof datagram});
+  close(sender);
+}
 
 TEST(RtspDemuxerTest, UnderstandsDescriptions) {
   ScriptedServer server(
@@ -129,6 +161,36 @@ TEST(RtspDemuxerTest, UnderstandsDescriptions) {
   ASSERT_NE(kept, std::string::npos) << "the session is not kept alive";
   EXPECT_NE(requests.find("Session: 7A\r\n", kept), std::string::npos);
   EXPECT_NE(requests.find("TEARDOWN", kept), std::string::npos);
+}
+
+// Servers say in any order from where time stamps count, or not at all.
+TEST(RtspDemuxerTest, StreamsBeginTogether) {
+  const struct {
+    std::string headers;
+    int64_t times[2];
+  } kCases[] = {
+      {"RTP-Info: url=film/b;seq=1;rtptime=48000,url=film/a;seq=1;rtptime=10000\r\n", {1000, 250}},
+      {"RTP-Info: url=film/a;seq=1\r\n", {0, 0}},
+      {"", {0, 0}},
+  };
+  for (const auto& [headers, times] : kCases) {
+    ScriptedServer server("m=audio 0 RTP/AVP 0\r\na=control:a\r\nm=audio 0 RTP/AVP 0\r\na=control:b\r\n", "PLAY",
+                          headers);
+    RtspDemuxer demuxer;
+    ASSERT_EQ(demuxer.open(film_address(server.port)), 0);
+    const std::string requests = server.requests();
+    size_t place = 0;
+    for (const uint32_t timestamp : {18000, 50000}) {
+      const std::string key = "client_port=";
+      place = requests.find(key, place) + key.size();
+      send_sound(atoi(requests.c_str() + place), timestamp);
+    }
+    for (const int64_t time : times) {
+      const PacketPtr packet = demuxer.next_packet();
+      ASSERT_TRUE(packet);
+      EXPECT_EQ(packet->pts, time) << headers;
+    }
+  }
 }
 
 TEST(RtspDemuxerTest, EndsAfterTheServerHasClosedTheConnection) {

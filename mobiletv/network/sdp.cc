@@ -169,6 +169,7 @@ void sdp_describe_stream(const RtpStreamDesc& description, FFAVStream& content, 
   for_each_attribute(description, u"a=fmtp:"_s, [&](const StringList& tokens) { read_fmtp(tokens, content, stream); });
   content.codec_type = codec_type_of(content.codec_id);
   if (content.codec_type == CODEC_TYPE_AUDIO) content.sample_rate = stream.clock_rate;
+  content.cut_frames = content.classify_frames = content.codec_type == CODEC_TYPE_VIDEO;
 }
 
 String sdp_control(const RtpStreamDesc& description) {
