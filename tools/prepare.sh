@@ -31,7 +31,7 @@ build() {
   echo "Building: $preset"
   mkdir -p build
   { cmake --preset "$preset" && cmake --build "build/$preset" --target "${@:-all}"; } >"build/$preset.log" 2>&1 ||
-    { grep -m 20 -A 8 -E 'error|Error|FAILED' "build/$preset.log" >&2 || tail -n 30 "build/$preset.log" >&2
+    { grep -m 20 -A 8 -E 'error: |CMake Error|FAILED: ' "build/$preset.log" >&2 || tail -n 30 "build/$preset.log" >&2
       fail "the $preset build failed (build/$preset.log has the whole story)"; }
 }
 

@@ -76,7 +76,6 @@ class Menu : public View {
   };
 
   void register_accels(const MenuLoadData* entries);
-  void load_dynamic(CommandHandler handler);
   void append(CommandData data, const Source& source);
   int start_of(int item) const;
   int widest(String CommandData::*text, bool mnemonics) const;
