@@ -62,6 +62,17 @@ TEST_F(DaemonTest, TheOperatorJudgesLightsAndVibrator) {
   EXPECT_EQ(Ask(3, {9}), "1: 01");
 }
 
+TEST_F(DaemonTest, AHeldKeyAnswersOneQuestion) {
+  StartDaemon();
+  EXPECT_EQ(Judge(12, {32, 4}, "", KEY_VOLUMEDOWN), "0");
+  Send(12, {32, 4});
+  ASSERT_TRUE(Logs("value = 0x11", 2));
+  for (int repeat = 0; repeat < 10; ++repeat) handset_.Send(1, EV_KEY, KEY_VOLUMEDOWN, 2);
+  handset_.Press(KEY_POWER);
+  EXPECT_EQ(Reply(), "0");
+  EXPECT_EQ(Ask(3, {9}), "1: 01");
+}
+
 TEST_F(DaemonTest, DrivesTheUsbPortAsAHost) {
   const std::string port = "/sys/devices/20200000.usb/";
   handset_.Write(port + "vbus_control", "off\n");

@@ -19,7 +19,7 @@
 #include "engineering/autotestd/test_driver.h"
 #include "engineering/autotestd/version.h"
 #include "engineering/little_endian.h"
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 
 namespace autotestd {
 namespace {

@@ -9,6 +9,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -19,6 +20,7 @@
 #include "engineering/big_endian.h"
 #include "engineering/chips/value_file.h"
 #include "engineering/factorymenu/graphics/input_events.h"
+#include "engineering/factorymenu/graphics/key_presses.h"
 #include "platform/device.h"
 
 namespace autotestd {
@@ -30,31 +32,14 @@ using Names = std::vector<std::string>;
 constexpr char kInputDevices[] = "/dev/input";
 
 constexpr size_t kMaxKeys = 256;
-constexpr int kKeyCodes = 768;
-constexpr int kTrackballSteps = 3;  // more than these make a key press
 
 std::mutex mutex;
 std::condition_variable pressed;
+graphics::KeyPresses presses;
 std::deque<int> keys;
 std::atomic<bool> stopped;
 
 bool with_details;  // between inputOpen and inputClose
-
-// Turns the movement of a trackball into presses of up and down.
-void turn_trackball(input_event* event) {
-  static int sum = 0;
-  if (event->type == EV_REL && event->code == REL_Y) {
-    sum += event->value;
-    if (sum > kTrackballSteps || sum < -kTrackballSteps) {
-      event->type = EV_KEY;
-      event->code = sum < 0 ? KEY_UP : KEY_DOWN;
-      event->value = 1;
-      sum = 0;
-    }
-  } else if (event->type != EV_SYN && event->type != EV_REL) {
-    sum = 0;
-  }
-}
 
 void input_thread() {
   while (true) {
@@ -62,11 +47,10 @@ void input_thread() {
     const int fd = graphics::input_get_event(&event, false);
     log_info("touchevent fd=%d", fd);
     log_info("eventtype %d,eventcode %d,eventvalue %d", event.type, event.code, event.value);
-    turn_trackball(&event);
-    if (event.type != EV_KEY || event.code >= kKeyCodes || event.code == BTN_TOUCH || event.value <= 0) continue;
     std::lock_guard<std::mutex> lock(mutex);
-    if (keys.size() >= kMaxKeys) continue;
-    keys.push_back(event.code);
+    const std::optional<int> key = presses.Take(event);
+    if (!key || key == BTN_TOUCH || keys.size() >= kMaxKeys) continue;
+    keys.push_back(*key);
     pressed.notify_all();
   }
 }
@@ -113,6 +97,7 @@ int inputPollKey() {
 void inputClearKeys() {
   std::lock_guard<std::mutex> lock(mutex);
   keys.clear();
+  presses.Forget();
 }
 
 int verdict_of_key(int key, int otherwise) {

@@ -21,6 +21,7 @@ int ui_wait_key(std::chrono::steady_clock::time_point deadline);
 int inputWaitKeySecs(int seconds);
 int inputWaitKey();  // 10 s
 int inputPollKey();  // does not wait
+// Begins a question: neither an earlier key nor one that is still held down answers it.
 void inputClearKeys();
 
 // The verdict (test_results.h) of a verdict key, or `otherwise`.

@@ -52,15 +52,13 @@ bool AgDspLogHandler::write_frame(DspLogType type, const uint8_t* data, size_t s
   return storage().write(frame_.data(), kHeaderSize + size) == static_cast<ssize_t>(kHeaderSize + size);
 }
 
-void AgDspLogHandler::save_log(const uint8_t* data, size_t size) {
-  if (!write_frame(DLT_LOG, data, size)) err_log("%s save log error", name().c_str());
-}
+void AgDspLogHandler::save_log(const uint8_t* data, size_t size) { write_frame(DLT_LOG, data, size); }
 
 void AgDspLogHandler::save_audio_log() {
   uint8_t data[kMaxData];
   const ssize_t count = read(pcm_notifier_.fd(), data, sizeof data);
   if (count > 0) {
-    if (!write_frame(DLT_PCM, data, count)) err_log("%s save log error", name().c_str());
+    write_frame(DLT_PCM, data, count);
   } else if (count == 0 || (errno != EAGAIN && errno != EINTR)) {
     err_log("read PCM device error");
     pcm_notifier_.stop();

@@ -3,11 +3,13 @@
 #include <cutils/sockets.h>
 #include <fcntl.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <algorithm>
 
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_controller.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 
 namespace cplogd {
 namespace {
@@ -37,6 +39,11 @@ void ClientManager::process(int) {
   const int fd = accept4(fd_, nullptr, nullptr, SOCK_CLOEXEC);
   if (fd < 0) {
     err_log("accept error");
+    return;
+  }
+  if (!is_client_trusted(fd)) {
+    info_log("client is not trusted");
+    close(fd);
     return;
   }
   if (fcntl(fd, F_SETFL, O_NONBLOCK) < 0) err_log("set accepted socket to O_NONBLOCK error");

@@ -7,7 +7,8 @@
 
 namespace cplogd {
 
-// The control socket: accepts up to 3 clients at a time, the others wait. Owns the connections. Loop thread only.
+// The control socket: accepts up to 3 clients at a time, the others wait. Its clients can have the modem's traffic
+// recorded and all logs deleted, so they must be trusted. Owns the connections. Loop thread only.
 class ClientManager : public FdHandler {
  public:
   enum DumpEvent { DE_START, DE_END };

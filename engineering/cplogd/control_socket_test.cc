@@ -177,5 +177,17 @@ TEST_F(ControlSocket, TakesRequestsHoweverTheyArrive) {
   EXPECT_EQ(ReadLine(fourth), "OK\n");
 }
 
+TEST_F(ControlSocket, HasNeitherAnswersNorPlacesForStrangers) {
+  property_set("ro.eng.client_uids", std::to_string(getuid() + 1).c_str());
+  StartDaemon();
+  for (int i = 0; i < 4; ++i) {
+    const int stranger = Connect();
+    send(stranger, "GET_LOG_FILE_SIZE\n", 18, MSG_NOSIGNAL);
+    EXPECT_EQ(ReadLine(stranger), "");
+  }
+  property_set("ro.eng.client_uids", std::to_string(getuid()).c_str());
+  EXPECT_EQ(Ask(Connect(), "GET_LOG_FILE_SIZE"), "OK 16\n");
+}
+
 }  // namespace
 }  // namespace cplogd

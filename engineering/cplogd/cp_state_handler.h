@@ -5,7 +5,7 @@
 
 #include "engineering/cplogd/cp_type.h"
 #include "engineering/cplogd/data_handler.h"
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 
 namespace cplogd {
 

@@ -1,5 +1,8 @@
 #include "engineering/cplogd/cp_storage.h"
 
+#include <errno.h>
+
+#include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/storage_manager.h"
 
 namespace cplogd {
@@ -14,6 +17,12 @@ CpStorage::~CpStorage() {
 }
 
 ssize_t CpStorage::write(const void* data, size_t size) {
+  const ssize_t taken = append(data, size);
+  report(taken < 0);
+  return taken;
+}
+
+ssize_t CpStorage::append(const void* data, size_t size) {
   MediaStorage* medium = prepare_medium(Medium::kCurrent);
   if (!medium) return -1;
   if (log_ && !log_->exists()) {
@@ -21,18 +30,29 @@ ssize_t CpStorage::write(const void* data, size_t size) {
     if (CpDirectory* directory = medium->find_cp_dir(cp_name_)) directory->file_removed(log_);
     log_.reset();
   }
-  if (!log_ && start_log_file(*medium) < 0) return -1;
   if (quota_exceeded_ && medium->check_quota() < 0) return -1;
   quota_exceeded_ = false;
+  if (!log_ && start_log_file(*medium) < 0) return -1;
 
-  ssize_t taken = log_->write(data, size);
-  if (taken == -2 && medium->process_disk_full() == 0) taken = log_->write(data, size);
-  if (taken >= 0 && log_->size() >= medium->max_log_file_size()) close();
-  if (taken == -2 || (taken >= 0 && medium->check_quota() < 0)) {
-    quota_exceeded_ = true;
-    flush();
-  }
+  // After a loss the disk has to take what is in the buffer first: one gap in a log is better than many.
+  ssize_t taken = losing_ ? log_->flush() : 0;
+  if (taken == 0) taken = log_->write(data, size);
+  while (taken == -2 && make_room(*medium)) taken = log_->write(data, size);
+  if (taken < 0) return taken;
+  quota_exceeded_ = medium->check_quota() < 0;
+  // Only closed logs can go to make room.
+  if (quota_exceeded_ || log_->size() >= medium->log_file_limit()) close();
   return taken;
+}
+
+// After a write for which there was no space: whether to try again.
+bool CpStorage::make_room(MediaStorage& medium) {
+  if (medium.process_disk_full() == 0) return true;
+  // Nothing else can go: this log may, when another one has begun in its place.
+  if (!medium.may_overwrite() || log_->size() < MediaStorage::kShortestLog) return false;
+  log_->close();
+  log_.reset();
+  return start_log_file(medium) == 0;
 }
 
 std::shared_ptr<LogFile> CpStorage::create_file(const std::string& name, FileType type, Medium where) {
@@ -52,7 +72,9 @@ int CpStorage::check_quota(Medium where) {
 
 void CpStorage::close() {
   if (!log_) return;
-  if (log_->flush() == -2 && manager_.current_ && manager_.current_->process_disk_full() == 0) log_->flush();
+  int result = log_->flush();
+  if (result == -2 && manager_.current_ && manager_.current_->process_disk_full() == 0) result = log_->flush();
+  if (result < 0) report(true);
   log_->close();
   log_.reset();
 }
@@ -66,15 +88,26 @@ MediaStorage* CpStorage::prepare_medium(Medium medium) {
 }
 
 int CpStorage::start_log_file(MediaStorage& medium) {
+  if (!start_pause_.is_over()) return -1;
   if (CpDirectory* directory = medium.find_cp_dir(cp_name_)) directory->rotate_log_files();
   bool dir_created = false;
   log_ = medium.create_log_file(cp_name_, &dir_created);
-  if (!log_) return -1;
+  if (!log_) {
+    if (errno == ENOSPC) medium.process_disk_full();
+    start_pause_.start();
+    return -1;
+  }
   in_callback_ = true;
   if (dir_created && new_dir_callback_) new_dir_callback_();
   if (new_log_callback_) new_log_callback_(*log_);
   in_callback_ = false;
   return 0;
+}
+
+// Only the first of several losses is logged: a full card would fill the system's log, too.
+void CpStorage::report(bool loss) {
+  if (loss && !losing_) err_log("CP %s save log error", cp_name_.c_str());
+  losing_ = loss;
 }
 
 }  // namespace cplogd

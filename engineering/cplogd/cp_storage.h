@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engineering/cplogd/log_file.h"
+#include "engineering/cplogd/pause.h"
 
 namespace cplogd {
 
@@ -29,7 +30,7 @@ class CpStorage {
   // Called for every new directory of this CP; may create files in it with create_file.
   void set_new_dir_callback(std::function<void()> callback) { new_dir_callback_ = std::move(callback); }
 
-  // Appends to the log. The bytes taken, or negative when they are lost.
+  // Appends to the log. The bytes taken, or negative when they are lost, which the system's log then says.
   ssize_t write(const void* data, size_t size);
   // Null on failure.
   std::shared_ptr<LogFile> create_file(const std::string& name, FileType type, Medium medium = Medium::kCurrent);
@@ -44,8 +45,11 @@ class CpStorage {
  private:
   friend class StorageManager;
   CpStorage(StorageManager& manager, std::string cp_name);
+  ssize_t append(const void* data, size_t size);
+  bool make_room(MediaStorage& medium);
   MediaStorage* prepare_medium(Medium medium);
   int start_log_file(MediaStorage& medium);
+  void report(bool loss);
 
   StorageManager& manager_;
   const std::string cp_name_;
@@ -53,6 +57,8 @@ class CpStorage {
   std::function<void()> new_dir_callback_;
   std::shared_ptr<LogFile> log_;
   bool quota_exceeded_ = false;
+  bool losing_ = false;  // the last data
+  Pause start_pause_;    // after a log file that could not be made
   bool in_callback_ = false;
 };
 

@@ -15,6 +15,8 @@ namespace cplogd {
 // end. An open file is never trimmed. Loop thread only, but for write_data.
 class LogFile {
  public:
+  static constexpr size_t kBufferSize = 65536;
+
   // `usage` is what the medium's files take together: this one counts there for as long as it lives.
   LogFile(std::string directory, std::string name, FileType type, std::shared_ptr<uint64_t> usage, uint64_t size = 0);
   ~LogFile();

@@ -108,9 +108,7 @@ ssize_t LogPipeHandler::read_device() {
   return count;
 }
 
-void LogPipeHandler::save_log(const uint8_t* data, size_t size) {
-  if (storage_->write(data, size) < 0) err_log("CP %s save log error", name_.c_str());
-}
+void LogPipeHandler::save_log(const uint8_t* data, size_t size) { storage_->write(data, size); }
 
 // Takes what the device still holds, before it is closed or read for another purpose. A CP that never stops sending
 // must not hold up the loop.

@@ -1,9 +1,12 @@
 #include "engineering/cplogd/media_storage.h"
 
+#include <sys/statvfs.h>
+
 #include <algorithm>
 
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/folder.h"
+#include "platform/device.h"
 
 namespace cplogd {
 namespace {
@@ -106,11 +109,8 @@ bool MediaStorage::remove_file(const std::shared_ptr<LogFile>& file) {
 
 int MediaStorage::check_quota() {
   if (quota_ == 0 || *usage_ <= quota_) return 0;
-  if (overwrite_) {
-    info_log("data large: %llu/%lluM", static_cast<unsigned long long>(*usage_),
-             static_cast<unsigned long long>(quota_ >> 20));
-    trim(*usage_ - quota_);
-  }
+  const unsigned long long usage = *usage_, quota_in_mb = quota_ >> 20;
+  if (overwrite_ && trim(usage - quota_) > 0) info_log("data large: %llu/%lluM", usage, quota_in_mb);
   // Somebody may have made room by hand.
   if (*usage_ > quota_ && rescan_pause_.is_over()) {
     for (const auto& set : sets_) set->forget_missing_files();
@@ -119,8 +119,16 @@ int MediaStorage::check_quota() {
   return *usage_ <= quota_ ? 0 : -1;
 }
 
-int MediaStorage::process_disk_full() {
-  return overwrite_ && trim(max_log_file_size_) >= max_log_file_size_ / 2 ? 0 : -1;
+int MediaStorage::process_disk_full() { return overwrite_ && trim(log_file_limit()) > 0 ? 0 : -1; }
+
+uint64_t MediaStorage::log_file_limit() const {
+  if (!overwrite_) return max_log_file_size_;
+  uint64_t room = quota_ == 0 ? UINT64_MAX : quota_;
+  struct statvfs disk;
+  if (statvfs(platform::DevicePath(top_).c_str(), &disk) == 0) {
+    room = std::min(room, *usage_ + uint64_t{disk.f_bavail} * disk.f_frsize);
+  }
+  return std::min<uint64_t>(max_log_file_size_, std::max<uint64_t>(room / 4, kShortestLog));
 }
 
 int MediaStorage::make_top_dir() {

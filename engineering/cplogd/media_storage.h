@@ -14,10 +14,15 @@ namespace cplogd {
 // begins on the medium. Loop thread only.
 class MediaStorage {
  public:
+  static constexpr uint64_t kShortestLog = 2 * LogFile::kBufferSize;  // however little room there is
+
   void set_quota(uint64_t bytes) { quota_ = bytes; }  // 0 is none
   void set_max_log_file_size(uint32_t bytes) { max_log_file_size_ = bytes; }
   void set_overwrite(bool overwrite) { overwrite_ = overwrite; }  // may old files be deleted for new ones?
-  uint32_t max_log_file_size() const { return max_log_file_size_; }
+  bool may_overwrite() const { return overwrite_; }
+
+  // How long a log may become. Where there is little room it is shorter, so that the next ones need not replace all.
+  uint64_t log_file_limit() const;
 
   // Lists what is on the medium: 0 or -1. `make_parent`: the parent may have to be made as well.
   int init(const std::string& parent, bool make_parent);

@@ -3,30 +3,42 @@
 #include <dlfcn.h>
 #include <errno.h>
 #include <gmock/gmock.h>
+#include <sys/statvfs.h>
 #include <sys/uio.h>
 
 #include <fstream>
 
 #include "engineering/cplogd/test_storage.h"
+#include "platform/log_lines.h"
 
-// A disk that can be full: what the files in a folder may take together, as writev sees it.
+// A disk that can be full: what the files in a folder may take together, as the daemon sees it.
 static std::string full_disk;
 static size_t disk_size;
 
-extern "C" ssize_t writev(int fd, const iovec* parts, int count) {
-  static const auto real = reinterpret_cast<decltype(&writev)>(dlsym(RTLD_NEXT, "writev"));
-  if (full_disk.empty()) return real(fd, parts, count);
+static size_t free_space() {
   size_t used = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(full_disk)) {
     if (entry.is_regular_file()) used += entry.file_size();
   }
+  return disk_size - std::min(used, disk_size);
+}
+
+extern "C" ssize_t writev(int fd, const iovec* parts, int count) {
+  static const auto real = reinterpret_cast<decltype(&writev)>(dlsym(RTLD_NEXT, "writev"));
+  if (full_disk.empty()) return real(fd, parts, count);
   std::string bytes;
   for (int i = 0; i < count; ++i) bytes.append(static_cast<const char*>(parts[i].iov_base), parts[i].iov_len);
-  if (used >= disk_size && !bytes.empty()) {
-    errno = ENOSPC;
-    return -1;
-  }
-  return write(fd, bytes.data(), std::min(bytes.size(), disk_size - used));
+  const size_t size = std::min(bytes.size(), free_space());
+  if (size > 0 || bytes.empty()) return write(fd, bytes.data(), size);
+  errno = ENOSPC;
+  return -1;
+}
+
+extern "C" int statvfs(const char*, struct statvfs* disk) noexcept {
+  *disk = {};
+  disk->f_frsize = 1;
+  disk->f_bavail = full_disk.empty() ? UINT32_MAX : free_space();
+  return 0;
 }
 
 namespace cplogd {
@@ -118,6 +130,30 @@ TEST(StorageManager, KeepsTheNewestLogsWhenRoomIsShort) {
   }
 }
 
+// All that there is room for is one log, which is still being written.
+TEST(StorageManager, KeepsTheNewestLogsWhenTheOnlyOldOneIsOpen) {
+  for (const bool disk_is_full : {false, true}) {
+    TestStorage test;
+    const auto set_room = [&](size_t size) {
+      disk_size = size;
+      if (!disk_is_full) test.manager->set_internal_quota(size);
+    };
+    if (disk_is_full) full_disk = test.handset.Path("/data");
+    set_room(100 * kFileSize);
+    ASSERT_EQ(test.manager->init(""), 0);
+    const auto storage = test.manager->create_storage("cp_wcdma");
+    const std::string stream = random_bytes(kStreamSize);
+    write_in_pieces(*storage, std::string_view(stream).substr(0, kRoom));
+    set_room(kRoom);
+    write_in_pieces(*storage, std::string_view(stream).substr(kRoom));
+    full_disk.clear();
+    storage->close();
+    const std::string rest = join(log_files(test, "cp_wcdma"), 1);
+    EXPECT_GE(rest.size(), kRoom / 2);
+    EXPECT_TRUE(stream.ends_with(rest));
+  }
+}
+
 // Their first logs and those being written alone would take more than there is.
 TEST(StorageManager, LetsSeveralCpsGoOnWhenRoomIsShort) {
   TestStorage test;
@@ -154,8 +190,10 @@ TEST(StorageManager, StopsAndGoesOnWhenNothingMayBeDeleted) {
       if (is_taken) taken += piece;
       return is_taken;
     };
+    platform::TakeLogLines();
     for (char fill = 'a'; fill <= 'z'; ++fill) write(fill);
     EXPECT_FALSE(write('0'));
+    EXPECT_EQ(platform::TakeLogLines().size(), 1u);
     EXPECT_NEAR(taken.size(), 250'000, 70'000);
 
     if (disk_is_full) {

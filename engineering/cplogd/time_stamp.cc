@@ -12,7 +12,7 @@
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_file.h"
 #include "engineering/little_endian.h"
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 
 namespace cplogd {
 namespace {

@@ -66,6 +66,16 @@ TEST_F(LoopTest, AHeadsetPassesByItsButton) {
                                                "0,2,8,2,3,0"}));
 }
 
+TEST_F(AudioTest, AHeadsetCannotPassWithoutItsDevices) {
+  StartMenu({kHeadset});
+  StartItem("> test headset");
+  ASSERT_TRUE(Shows("no headset switch or key!"));
+  PressKey(kLeftButton);
+  PressKey(kVolumeDown);
+  PressKey(kRightButton);
+  EXPECT_TRUE(Records(kHeadset, kFail)) << handset_.Output(menu_);
+}
+
 TEST_F(AudioTest, TheReceiverPlaysUntilTheVerdict) {
   handset_.Write("/dev/pipe/unused", "");
   const std::string path = handset_.Path("/dev/pipe/mmi.audio.ctrl");

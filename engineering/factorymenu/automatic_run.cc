@@ -6,6 +6,7 @@
 
 #include "engineering/factorymenu/bluetooth.h"
 #include "engineering/factorymenu/gps.h"
+#include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/menus.h"
 #include "engineering/factorymenu/screen.h"

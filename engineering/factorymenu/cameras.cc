@@ -5,6 +5,7 @@
 
 #include <string>
 
+#include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
@@ -74,7 +75,7 @@ Verdict test_fcamera_start() {
   const CameraLibrary library;
   if (!library.is_loaded()) return kFail;
   // Without the hook the operator sees that there is no picture.
-  if (library.can_start() && library.Start(kFront) != 0) {
+  if (library.can_start() && library.Start(Camera::kFront) != 0) {
     menu_error("fail to call eng_test_camera_init");
     return kFail;
   }
@@ -92,7 +93,7 @@ Verdict test_bcamera_start() {
     menu_error("fail to find eng_test_camera_init()");
     return kFail;
   }
-  if (library.Start(kBack) != 0) menu_error(" fail to call eng_test_camera_init");
+  if (library.Start(Camera::kBack) != 0) menu_error(" fail to call eng_test_camera_init");
   if (case_enabled(kFlash)) flashlightSetValue(0x11);
   const Verdict verdict = judge_picture();
   if (case_enabled(kFlash)) flashlightSetValue(0x10);

@@ -54,6 +54,9 @@ void test_headset(const std::atomic<bool>& running) {
   const int keys = get_sensor_name("headset-keyboard");
   if (keys < 0 || !headset_state()) {
     menu_log("open headset-keyboard or its switch fail");
+    pass_disabled = true;
+    ui_print(2, kRed, "no headset switch or key!");
+    gfx_flip();
     if (keys >= 0) close(keys);
     return;
   }

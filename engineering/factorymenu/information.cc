@@ -80,8 +80,8 @@ void add_cali_lists(const std::vector<std::string>& entries, std::vector<Lines>*
     }
     if (ends) lists->emplace_back();
     ends = false;
-    if (entry.find("Not") != entry.npos) colour = kRed;
     if (entry.find("Pass") != entry.npos) colour = kGreen;
+    if (entry.find("Not") != entry.npos) colour = kRed;  // "Not Pass" too
     lists->back().push_back({colour, entry});
   }
 }

@@ -31,7 +31,7 @@ TEST_F(InformationTest, ShowsWhatTheModemSaidOfItself) {
   const platform::ScriptedModem sim1(
       handset_, "/dev/stty_lte1",
       {{"AT+CGMR", answer("FM_BASE\r\nW13.47")},
-       {"AT+SGMR=1,0,3,0", answer("BIT0:GSM calibrated Pass\r\nBIT1:DCS Not calibrated\r\nBIT2:MMI Test Pass")},
+       {"AT+SGMR=1,0,3,0", answer("BIT0:GSM calibrated Pass\r\nBIT1:DCS final test Not Pass\r\nBIT2:MMI Test Pass")},
        {"AT+SGMR=1,0,3,1", answer("BIT0:BAND1 Pass")},
        {"AT+CGSN", answer("490154203237518")}});
   const platform::ScriptedModem sim2(handset_, "/dev/stty_lte4", {{"AT+CGSN", answer("490154203237526")}});
@@ -43,7 +43,9 @@ TEST_F(InformationTest, ShowsWhatTheModemSaidOfItself) {
 
   Choose("> RF CALI test");
   ASSERT_TRUE(Shows("GSM cali Pass"));
-  EXPECT_EQ(Rows(), (std::vector<std::string>{"GSM cali Pass", "DCS Not cali"}));
+  EXPECT_EQ(Rows(), (std::vector<std::string>{"GSM cali Pass", "DCS final test Not Pass"}));
+  EXPECT_EQ(ColourAt(80 + 18), 0x00FF00u);
+  EXPECT_EQ(ColourAt(80 + 35 + 18), 0xFF0000u);
   Answer("> RF CALI test", kMiddleButton);
   ASSERT_TRUE(Shows("WCDMA BAND1 Pass"));
   Answer("> RF CALI test", kVolumeDown);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <optional>
 
@@ -26,7 +27,11 @@ struct Key {
 std::optional<Key> ui_wait_key(std::chrono::steady_clock::time_point deadline);
 Key ui_wait_key();  // without a limit
 
-// Begins the wait of a new screen: what came before was not meant for it, nor is a finger that is still on the glass.
+// An automatic run is in progress: one test follows the other without a menu in between.
+extern std::atomic<bool> auto_testing;
+
+// Begins the wait of a new screen: what came before was not meant for it, nor is a key or a finger that is still down.
+// Nor, in an automatic run, is what comes down at once: the second of two taps.
 void ui_clear_key_queue();
 
 // A finger comes down, and goes up again from a key or from none. Only its own key is left then of what the operator

@@ -78,6 +78,15 @@ class MenuTest : public testing::Test {
   std::vector<std::string> MenuRows() const { return MenuRowsOf(handset_.ShownPicture()); }
   std::vector<std::string> Rows() const { return RowsOf(handset_.ShownPicture()); }
 
+  // The colour of the text in a line of pixels; 0 without one.
+  uint32_t ColourAt(int y) const {
+    const platform::Picture picture = handset_.ShownPicture();
+    for (int x = 0; x < picture.width; ++x) {
+      if (picture.At(x, y) != picture.At(picture.width - 1, y)) return picture.At(x, y);
+    }
+    return 0;
+  }
+
   // Waits until the title or a row contains the text.
   bool Shows(const std::string& text) const {
     return platform::Eventually([&] {
@@ -89,11 +98,22 @@ class MenuTest : public testing::Test {
     });
   }
 
-  // Waits until a test shows the text and asks the operator, and answers with a key or a button of the screen.
-  void Answer(const std::string& text, int key) {
+  // Waits until a test shows the text and asks the operator.
+  void WaitForQuestion(const std::string& text) {
     ASSERT_TRUE(Shows(text)) << handset_.Output(menu_);
-    ASSERT_TRUE(platform::Eventually([&] { return LogLines("waite key").size() > answered_; }));
-    answered_ = LogLines("waite key").size();
+    ASSERT_TRUE(platform::Eventually([&] { return LogLines("waite key").size() > asked_; }));
+    asked_ = LogLines("waite key").size();
+  }
+
+  // Answers that question with a key or a button of the screen.
+  void Answer(const std::string& text, int key) {
+    WaitForQuestion(text);
+    PressKey(key);
+  }
+  // In an automatic run, where an answer that comes at once was meant for the last test.
+  void LookAndAnswer(const std::string& text, int key) {
+    WaitForQuestion(text);
+    usleep(500'000);
     PressKey(key);
   }
 
@@ -155,7 +175,7 @@ class MenuTest : public testing::Test {
     return rows;
   }
 
-  size_t answered_ = 0;  // questions to the operator, by their log lines
+  size_t asked_ = 0;  // questions to the operator, by their log lines
 };
 
 }  // namespace factorymenu

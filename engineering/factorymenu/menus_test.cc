@@ -1,5 +1,6 @@
 #include "engineering/factorymenu/menus.h"
 
+#include <linux/input.h>
 #include <signal.h>
 
 #include "engineering/factorymenu/menu_fixture.h"
@@ -7,19 +8,15 @@
 namespace factorymenu {
 namespace {
 
+constexpr int kKeyDevice = 1;
+
 class MenusTest : public MenuTest {
  protected:
   // The colour of the report's row with that text; 0 without one.
   uint32_t ColourOf(const std::string& text) const {
-    const platform::Picture picture = handset_.ShownPicture();
     const std::vector<std::string> rows = MenuRows();
     const auto row = std::find(rows.begin(), rows.end(), text) - rows.begin();
-    if (row == std::ssize(rows)) return 0;
-    const int y = 80 * static_cast<int>(row + 1) + 42;  // through the middle of the letters
-    for (int x = 0; x < picture.width; ++x) {
-      if (picture.At(x, y) != picture.At(picture.width - 1, y)) return picture.At(x, y);
-    }
-    return 0;
+    return row == std::ssize(rows) ? 0 : ColourAt(80 * static_cast<int>(row + 1) + 42);  // the middle of the letters
   }
 
   bool Starts(const std::string& title) const {
@@ -53,21 +50,44 @@ TEST_F(MenusTest, TheHighlightWrapsOnOneFullPage) {
   StartMenu({kLcd, kTouchPanel, kMultiTouch, kVibrator, kLed, kKeys, kFrontCamera});
   Choose("> phone single test item");
   ASSERT_TRUE(Shows("* phone test item"));
-  for (int row = 0; row < 7; ++row) PressAndWait(kVolumeDown);
+  for (int row = 0; row < 7; ++row) handset_.Send(kKeyDevice, EV_KEY, kVolumeDown, row == 0 ? 1 : 2);  // held down
   PressAndWait(kVolumeUp);
   EXPECT_TRUE(Starts("> test lcd"));
+}
+
+TEST_F(MenusTest, OnePressJudgesOneTestOfAnAutomaticRun) {
+  StartMenu({kLed, kMainLoop, kAuxiliaryLoop, kReceiver});
+  Choose("> phone auto test");
+  WaitForQuestion("> test led");
+  usleep(500'000);
+  handset_.Send(kKeyDevice, EV_KEY, kVolumeDown, 1);
+  for (int repeat = 0; repeat < 60; ++repeat) {
+    usleep(33'000);
+    handset_.Send(kKeyDevice, EV_KEY, kVolumeDown, 2);
+  }
+  handset_.Send(kKeyDevice, EV_KEY, kVolumeDown, 0);
+  const std::pair<const char*, int> kDoublePresses[] = {{"> mainloop test", kLeftButton},
+                                                        {"> assisloop test", kVolumeDown}};
+  for (const auto& [test, key] : kDoublePresses) {
+    LookAndAnswer(test, key);
+    usleep(100'000);
+    PressKey(key);
+  }
+  LookAndAnswer("> test receiver", kRightButton);
+  Answer("> multiterm test result", kRightButton);
+  EXPECT_TRUE(Records(kReceiver, kFail)) << handset_.Output(menu_);
 }
 
 TEST_F(MenusTest, AnAutomaticRunIsRetestedStoredAndReported) {
   StartMenu({kLcd, kVibrator, kBacklight, kClock});
   Choose("> phone auto test");
-  Answer("test finished!!!", kRightButton);
-  Answer("vibrator end", kLeftButton);
+  LookAndAnswer("test finished!!!", kRightButton);
+  LookAndAnswer("vibrator end", kLeftButton);
   Answer("> multiterm test result", kMiddleButton);
-  Answer("test finished!!!", kVolumeDown);
+  LookAndAnswer("test finished!!!", kVolumeDown);
   ASSERT_TRUE(Shows("* orvessa factory test"));
   Choose("> board auto test");
-  Answer("vibrator end", kPower);
+  LookAndAnswer("vibrator end", kPower);
   Answer("> multiterm test result", kRightButton);
   ASSERT_TRUE(Shows("* orvessa factory test"));
 

@@ -53,7 +53,7 @@ TEST_F(RadiosTest, CanBeTestedAfterARunThatWasEndedEarly) {
   StartMenu({kLcd, kWifi, kGps, kBluetooth});
   Choose("> phone auto test");
   ASSERT_TRUE(Calls("bluetooth start discovery"));
-  Answer("test finished!!!", kMiddleButton);
+  LookAndAnswer("test finished!!!", kMiddleButton);
 
   LetScreensStay(true);
   StartItem("> test bluetooth");

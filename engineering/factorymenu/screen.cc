@@ -15,7 +15,7 @@
 
 namespace factorymenu {
 
-std::atomic<bool> auto_testing, pass_disabled;
+std::atomic<bool> pass_disabled;
 
 namespace {
 

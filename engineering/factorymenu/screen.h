@@ -69,11 +69,10 @@ void ui_draw_buttons(const char* left, const char* middle, const char* right);
 using TestWorker = std::function<void(const std::atomic<bool>& running)>;
 
 // Shows the buttons and the screen, runs the worker, if any, and waits without a limit for the next key that the screen
-// accepts. Returns its verdict when the worker has ended.
+// accepts. Returns its verdict when the worker has ended. In an automatic run the middle button is "back".
 Verdict ui_handle_button(const char* left, const char* middle, const char* right, const TestWorker& worker = {});
 
-// What ui_handle_button obeys; test items and their workers set these.
-extern std::atomic<bool> auto_testing;   // an automatic run: the middle button is "back"
-extern std::atomic<bool> pass_disabled;  // the operator cannot pass the test yet; cleared by the next verdict
+// The operator cannot pass the test yet. Set by test items and their workers, cleared by the next verdict.
+extern std::atomic<bool> pass_disabled;
 
 }  // namespace factorymenu

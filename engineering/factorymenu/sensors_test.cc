@@ -69,6 +69,13 @@ TEST_F(SensorsTest, AHandMovesOverProximityAndLight) {
   EXPECT_TRUE(Records(kLightSensor, kPass)) << handset_.Output(menu_);
 }
 
+TEST_F(SensorsTest, AMissingSensorCanFail) {
+  StartMenu({kLightSensor}, "sensor\tPxy\tnone\n");
+  StartItem("> test lsensor");
+  Answer("open gsensor fail!!!", kRightButton);
+  EXPECT_TRUE(Records(kLightSensor, kFail)) << handset_.Output(menu_);
+}
+
 TEST_F(SensorsTest, TheFingerprintSensorFeelsAFinger) {
   StartMenu({kFingerprintSensor}, "sensor\tFig\talps\n");
   StartSensorItem("> test fingerprint sensor");

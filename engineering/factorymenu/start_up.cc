@@ -10,7 +10,7 @@
 
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/modem.h"
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 #include "platform/device.h"
 
 namespace factorymenu {

@@ -12,7 +12,7 @@
 #include <string>
 #include <thread>
 
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 #include "platform/device.h"
 
 // Sends one command to the wireless-connectivity daemon and prints its reply, or reads and sets the power management of

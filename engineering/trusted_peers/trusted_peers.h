@@ -2,11 +2,17 @@
 
 #include <chrono>
 
-// Connects to a local stream socket with an abstract name, whose server must run as a trusted user: any process may
-// take such a name first. The property ro.eng.server_uids lists the users, separated by blanks; unset, they are root
-// and system. Returns the connected socket, or -1 with errno: EPERM for another user's server, EAGAIN for one that is
-// too busy to accept. Does not wait.
+// Local sockets with abstract names: any process may take such a name first, or connect to one. So the other end must
+// run as a trusted user. A property lists the users, separated by blanks.
+
+// Connects to a stream socket whose server runs as one of ro.eng.server_uids; unset, root and system. Returns the
+// connected socket, or -1 with errno: EPERM for another user's server, EAGAIN for one that is too busy to accept. Does
+// not wait.
 int connect_trusted_server(const char* name);
+
+// Whether the client of an accepted connection runs as one of ro.eng.client_uids; unset, root, system, radio, log and
+// shell.
+bool is_client_trusted(int fd);
 
 // How long whoever keeps connecting to a server waits before the next try. A connection that has brought something may
 // be followed at once. Each try without such a success waits twice as long as the last, up to a second: neither a

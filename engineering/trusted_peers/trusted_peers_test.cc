@@ -1,4 +1,4 @@
-#include "engineering/trusted_server/trusted_server.h"
+#include "engineering/trusted_peers/trusted_peers.h"
 
 #include <cutils/properties.h>
 #include <cutils/sockets.h>
