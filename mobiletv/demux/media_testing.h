@@ -115,6 +115,20 @@ inline MediaStreams read_packets(FFAVDemuxer& demuxer) {
   return streams;
 }
 
+// The longest time between a packet and the next one of its stream, whichever is later.
+inline int64_t longest_step(FFAVDemuxer& demuxer) {
+  int64_t longest = 0;
+  for (const auto& [number, stream] : read_packets(demuxer)) {
+    int64_t last = NO_TIME;
+    for (const MediaPacket& packet : stream.packets) {
+      if (packet.time == NO_TIME) continue;
+      if (last != NO_TIME) longest = std::max<int64_t>(longest, std::abs(packet.time - last));
+      last = packet.time;
+    }
+  }
+  return longest;
+}
+
 // What ffmpeg finds in the file.
 inline MediaStreams ffmpeg_packets(const std::string& path, const std::string& codecs = "-c copy") {
   std::istringstream lines(

@@ -57,7 +57,7 @@ TEST(MkvDemuxerTest, Seeks) {
     EXPECT_EQ(next_video_time(*media.demuxer), start + 1000 * second);
   }
   const OpenMedia unread(film());
-  unread.demuxer->seek_flush(start + 5000);
+  unread.demuxer->seek_flush(start + 5900);
   EXPECT_EQ(next_video_time(*unread.demuxer), start + 5000);
 
   const OpenMedia estimated(write_file("without_cues.mkv", without_cues));
@@ -66,6 +66,10 @@ TEST(MkvDemuxerTest, Seeks) {
   estimated.demuxer->seek_flush(0);
   EXPECT_EQ(next_video_time(*estimated.demuxer), start);
   EXPECT_LT(OpenMedia(live).demuxer->format_seek(6000), 0) << "nothing tells where that is";
+
+  std::string without_length = file;
+  ++without_length[without_length.find("\x44\x89\x88") + 1];
+  EXPECT_EQ(OpenMedia(write_file("without_length.mkv", without_length)).demuxer->duration, start + 11000);
 }
 
 // ---- Files made by hand

@@ -66,6 +66,15 @@ TEST(MovDemuxerTest, PicturesComeInTheOrderOfTheirTimes) {
   for (size_t i = 1; i < times.size(); ++i) EXPECT_EQ(times[i] - times[i - 1], 40) << i;
 }
 
+// Pictures that begin two seconds after the sound.
+TEST(MovDemuxerTest, SoundMayBeginFirst) {
+  const std::string sound = " -f lavfi -i sine=duration=6 -map 0:v -map 1 -c:v copy -c:a aac";
+  const OpenMedia media(make_clip("late.mp4", "-itsoffset 2 -i " + film() + sound));
+  int64_t heard = 0;
+  for (PacketPtr packet; (packet = media.demuxer->next_packet()) && packet->stream_index == 1;) heard = packet->pts;
+  EXPECT_NEAR(heard, 2000, 100);
+}
+
 TEST(MovDemuxerTest, RefusesTablesThatDontFit) {
   const std::string file = read_file(film());
   for (const char* table : {"stsz", "stco", "stsc", "stts"}) {

@@ -282,8 +282,8 @@ int MovHeader::mov_read_table(MovTrack& track, uint32_t type, int64_t size) {
 int MovHeader::mov_read_stsz(MovTrack& track, uint32_t, int64_t size) {
   input_.get_be32();
   track.sample_size = input_.get_be32();
-  const uint32_t rows = input_.get_be32();
-  return track.sample_size ? 0 : load_table(track.sample_sizes, rows, 1, size - 12);
+  track.samples = input_.get_be32();
+  return track.sample_size ? 0 : load_table(track.sample_sizes, track.samples, 1, size - 12);
 }
 
 int MovHeader::mov_read_esds(MovTrack& track, uint32_t, int64_t size) {

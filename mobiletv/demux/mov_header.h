@@ -22,9 +22,10 @@ class MovTable {
 // What the header says of a track. Chunks are runs of samples that lie together.
 struct MovTrack {
   FFAVStream* stream = nullptr;
-  uint32_t time_scale = 0;   // ticks a second; 0: as in the movie
-  uint64_t late_start = 0;   // ticks of the movie before the track begins
-  int64_t media_start = 0;   // ticks of the track that come before what is shown
+  uint32_t time_scale = 0;  // ticks a second; 0: as in the movie
+  uint64_t late_start = 0;  // ticks of the movie before the track begins
+  int64_t media_start = 0;  // ticks of the track that come before what is shown
+  uint32_t samples = 0;
   uint32_t sample_size = 0;  // 0: each has its own
   MovTable sample_sizes;
   MovTable chunk_offsets;  // in two columns if they have 64 bits

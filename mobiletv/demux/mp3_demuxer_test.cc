@@ -1,3 +1,5 @@
+#include <random>
+
 #include "mobiletv/demux/media_testing.h"
 
 namespace {
@@ -56,6 +58,40 @@ TEST(Mp3DemuxerTest, ReadsTexts) {
   EXPECT_EQ(text_of(*old.demuxer, u"title"_s), "old title");
   EXPECT_EQ(text_of(*old.demuxer, u"genre"_s), "17");
   EXPECT_FALSE(OpenMedia(write_file("no_sound", "ID3" + std::string(500, 0))).demuxer);
+}
+
+// As podcasts are: parts with rates of their own, and covers between them, in which there is what looks like a frame.
+TEST(Mp3DemuxerTest, PlaysJoinedSongs) {
+  std::mt19937 random(1);
+  std::string file;
+  std::vector<int64_t> places;
+  for (const std::string rate : {"44100", "24000", "48000"}) {
+    const std::string part = make_clip(rate + ".mp3", kSound + "-write_xing 0 -id3v2_version 0 -ar " + rate);
+    const OpenMedia media(part);
+    for (const AVIndexEntry2& entry : media.demuxer->index) places.push_back(file.size() + entry.position);
+    file += read_file(part);
+    for (int i = 0; i < 300000; ++i) file += char(random());
+  }
+  const OpenMedia media(write_file("joined.mp3", file));
+  EXPECT_NEAR(media.demuxer->duration, 9000, 200);
+  std::vector<int64_t> found;  // in the order of their times
+  for (const AVIndexEntry2& entry : media.demuxer->index) found.push_back(entry.position);
+  EXPECT_EQ(found, places);
+}
+
+TEST(Mp3DemuxerTest, LeavesOtherFilesWithTagsAlone) {
+  const std::string tag = "ID3\3" + std::string(5, 0) + '\x0A' + std::string(10, 0);
+  const std::string old_tag = "TAG" + std::string(125, 0);
+  struct Case {
+    std::string name, tag;
+    uint32_t codec_id;
+  };
+  for (const Case& c : {Case{"a.aac", tag, CODEC_AAC}, {"a.ac3", tag, CODEC_AC3}, {"a.m4a", "", CODEC_AAC}}) {
+    const std::string file = read_file(make_clip(c.name, "-f lavfi -i anoisesrc=seed=1:duration=9"));
+    const OpenMedia media(write_file("tagged_" + c.name, c.tag + file + old_tag));
+    ASSERT_TRUE(media.demuxer) << c.name;
+    EXPECT_EQ(media.demuxer->streams[0]->codec_id, c.codec_id) << c.name;
+  }
 }
 
 }  // namespace

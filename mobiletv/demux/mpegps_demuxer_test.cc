@@ -49,6 +49,28 @@ TEST(MpegpsDemuxerTest, PicturesHaveTheirTimes) {
   EXPECT_EQ(count, expected.size());
 }
 
+// A recording with a tunnel in it, joined ones, and one during which the sender's clock begins anew.
+TEST(MpegpsDemuxerTest, TimesGoOn) {
+  constexpr int kPack = 2048;
+  const std::string codecs = " -f vob -c:v mpeg2video -bf 2 -c:a ac3";
+  const std::string film = read_file(make_clip("film.vob", kFilm + codecs));
+  const std::string later = read_file(make_clip("later.vob", kFilm + codecs + " -output_ts_offset 5000"));
+  const std::string end = read_file(make_clip("end.vob", kFilm + codecs + " -output_ts_offset 95441"));
+  const std::string long_film = read_file(make_clip("long.vob", "-f lavfi -i testsrc2=duration=20" + codecs));
+  const size_t tunnel = long_film.size() / 10 / kPack * kPack;
+  struct Case {
+    std::string name, file;
+    int64_t length;
+  };
+  for (const Case& c : {Case{"tunnel.vob", long_film.substr(0, tunnel) + long_film.substr(9 * tunnel), 3000},
+                        {"joined.vob", later + film + later, 12000},
+                        {"end_of_clock.vob", end, 4000}}) {
+    const OpenMedia media(write_file(c.name, c.file));
+    EXPECT_NEAR(media.demuxer->duration, c.length, 200) << c.name;
+    EXPECT_LT(longest_step(*media.demuxer), 500) << c.name;
+  }
+}
+
 // ---- Packets made by hand
 
 std::string packet(int code, const std::string& body) {

@@ -87,6 +87,16 @@ TEST(PacketLayerTest, FramesWithoutTimesFollowAtTheirRate) {
   }
 }
 
+// Small pictures share a packet, whose time is that of the first.
+TEST(PacketLayerTest, FewTimesAreEnough) {
+  TestSource source;
+  FFAVStream& video = source.add(CODEC_TYPE_VIDEO, CODEC_MPEG2);
+  for (int i = 0; i < 12; ++i)
+    parse_pkt(video, packet(video, mpeg2_picture(i, 2), i % 5 == 0 ? 1000 + 40 * i : NO_TIME));
+  video.queue.take_first();  // comes out with the next one, which has its time
+  for (int i = 0; i < 11; ++i) EXPECT_EQ(video.queue.take_first()->pts, 1000 + 40 * i) << i;
+}
+
 // Frames may end anywhere in the packets; a packet's time belongs to the first frame that begins in it.
 TEST(PacketLayerTest, CutsFramesOutOfPackets) {
   TestSource source;

@@ -142,6 +142,15 @@ TEST(PictureFilesTest, GifPicturesKeepTheirOwnColours) {
   EXPECT_EQ(next_picture(*media.demuxer), "\xFF\0\0\0\0\xFF"s);
 }
 
+// The second pixel is left out.
+TEST(PictureFilesTest, TransparentGif) {
+  const std::string second_left_out = "\x21\xF9\4\1\0\0\1\0"s;
+  const std::string picture = "\x2C\0\0\0\0\2\0\1\0\x80\xFF\0\0\0\xFF\0\2\2\x44\x0A\0"s;
+  const OpenMedia media(write_file("hole.gif", "GIF89a\2\0\1\0\0\0\0"s + second_left_out + picture + ";"));
+  ASSERT_TRUE(media.demuxer);
+  EXPECT_EQ(next_picture(*media.demuxer), "\xFF\0\0\0\xFF\0"s);
+}
+
 std::string write_png(int colours, int depth, bool interlaced) {
   const std::string path =
       scratch_file(std::to_string(colours) + "_" + std::to_string(depth) + (interlaced ? "i" : "") + ".png");

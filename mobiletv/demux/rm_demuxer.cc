@@ -7,6 +7,7 @@
 namespace {
 
 constexpr uint32_t kSoundMark = fourcc(".ra\xFD");
+constexpr uint32_t kPacketHeader = 12;
 
 void split_group(const FFAVPacket& group, PacketList& packets) {
   MemInStream sizes(group.data(), group.size);
@@ -208,17 +209,30 @@ void RmDemuxer::rm_read_metadata(bool wide) {
 PacketPtr RmDemuxer::read_packet() {
   while (pending.empty()) {
     RmTrack* track = tracks_.begin();
-    PacketPtr packet = is_plain_sound_ ? read_bytes(*input, track->packet_size) : find_packet(&track);
+    PacketPtr packet = is_plain_sound_ ? read_bytes(*input, track->packet_size) : read_stored_packet(&track);
     if (!packet) return nullptr;
     take_packet(*track, std::move(packet));
   }
   return nullptr;
 }
 
+// Data may look like a packet, but not like two side by side.
+void RmDemuxer::find_packet() {
+  if (is_plain_sound_) return;
+  RmTrack* track;
+  while (const PacketPtr packet = read_stored_packet(&track)) {
+    const int64_t end = input->position(), start = end - packet->size - kPacketHeader;
+    const PacketPtr next = read_stored_packet(&track);
+    const bool are_two = next && input->position() - next->size - kPacketHeader == end;
+    input->seek(are_two ? start : start + 1);
+    if (are_two) return;
+  }
+}
+
 // Looks for what may be the header of a packet of a known stream. Null at the end.
-PacketPtr RmDemuxer::find_packet(RmTrack** found) {
+PacketPtr RmDemuxer::read_stored_packet(RmTrack** found) {
   constexpr uint32_t kIndex = fourcc("XDNI");  // highest letter first
-  constexpr uint32_t kPacketHeader = 12, kIndexHeader = 20, kIndexEntry = 14;
+  constexpr uint32_t kIndexHeader = 20, kIndexEntry = 14;
   constexpr int kKeyFrame = 2;
   while (true) {
     uint32_t window = ~0u;

@@ -28,6 +28,7 @@ class RmDemuxer : public FFAVDemuxer {
 
   // Always null: packets go to the pending list.
   PacketPtr read_packet() override;
+  void find_packet() override;
 
  private:
   struct RmTrack {
@@ -48,7 +49,7 @@ class RmDemuxer : public FFAVDemuxer {
   int read_codec_header(RmTrack& track, uint32_t codec, int version, const CookLayout& layout);
   void rm_read_metadata(bool wide);
 
-  PacketPtr find_packet(RmTrack** track);
+  PacketPtr read_stored_packet(RmTrack** track);
   void take_packet(RmTrack& track, PacketPtr packet);
 
   Vector<RmTrack> tracks_;

@@ -12,6 +12,7 @@ TEST(WavHeaderTest, FindsTheCodec) {
   };
   for (const Case& c : {Case{"pcm_u8", CODEC_PCM_U8, 0},
                         {"pcm_s24le", CODEC_PCM_S24LE, 22},  // the true format tag is in the extension
+                        {"pcm_f64le", CODEC_NONE, 22},
                         {"adpcm_ms", CODEC_NONE, 32}}) {
     const std::string file = read_file(make_clip(c.codec + ".wav", "-f lavfi -i sine=duration=0.1 -c:a " + c.codec));
     MemInStream input(file.data(), file.size());

@@ -87,6 +87,14 @@ TEST(MpegtsDemuxerTest, FilmsOfCamerasPlay) {
   EXPECT_EQ(media.demuxer->streams[0]->codec_id, uint32_t{CODEC_H264});
 }
 
+// The sender's clock begins anew, then another sender's goes on.
+TEST(MpegtsDemuxerTest, TimesGoOnInFiles) {
+  const std::string end = make_clip("end.ts", "-i " + make_broadcast() + " -c copy -output_ts_offset 95440");
+  const OpenMedia media(write_file("joined.ts", read_file(end) + read_file(make_broadcast())));
+  EXPECT_NEAR(media.demuxer->duration, 8000, 300);
+  EXPECT_LT(longest_step(*media.demuxer), 500);
+}
+
 TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   const std::string path = make_broadcast(), copy = scratch_file("copy.ts");
   const Streams expected = ffmpeg_streams(path);
