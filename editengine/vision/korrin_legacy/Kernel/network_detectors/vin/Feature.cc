@@ -88,11 +88,6 @@ int32 vin_NetFeature<Net>::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinio
 }
 
 template <class Net>
-void vin_NetFeature<Net>::activeStages(int32 stagesA) {
-  if (stagesA < 1) vlf_Feature::activeStages(stagesA);
-}
-
-template <class Net>
 void vin_NetFeature<Net>::roll(float angleA) {
   if (angleA == 0) return;
   throw ert_Error("void %s::roll( float angleA ):\nFunction is not implemented", classId().name());

@@ -19,10 +19,6 @@ class vin_NetFeature : public vlf_Feature {
   const vlf_Specs& specs() const override { return specsE; }
   void specs(const vlf_Specs& specsA) override { specsE = specsA; }
   int32 stages() const override { return 1; }
-  int32 activeStages() const override { return 1; }
-  // Detectors ask all their features for fewer stages, or all. A network keeps its only one; 0 is refused.
-  void activeStages(int32 stagesA) override;
-  void resetActiveStages() override {}
   // Throws unless there is a network, made for such windows and with an answer. Reading a network checks it so.
   void checkIntegrity() const override;
 

@@ -105,7 +105,7 @@ TEST_F(vcf_PrecisionDetectors, RefuseModelsThatWouldNotEnd) {
   } cases[] = {{"scale step = 1.1", "scale step = 1", "scale step"},
                {"ref distance = 8.7", "ref distance = 0", "ref distance"},
                {"split size = 1000", "split size = 0", "split size"},
-               {"max roll = 45", "max roll = -45", "no active channels"},
+               {"{ MAIN }", "{ }", "no active channels"},
                {"patch size = ( 20, 20 )", "patch size = ( 20, 24 )", "patch size mismatch"},
                {"{ PRESCAN }", "{ ebs_IntObj 3 }", "invalid feature (ebs_IntObj); must inherit vcf_Feature"}};
   for (const auto& [from, to, message] : cases) {

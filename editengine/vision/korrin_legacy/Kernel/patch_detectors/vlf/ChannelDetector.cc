@@ -105,7 +105,7 @@ void vlf_ChannelDetector::init() const {
   for (int32 i = 0; i < channelInstructionsE.size(); ++i) {
     addChannels(channelInstructionsE[i].object<ebs_StringListObj>().listE);
   }
-  const std::vector<ebs_RefTo<vlf_Feature>>& prescan = channelsE->prescan;
+  std::vector<ebs_RefTo<vlf_Feature>>& prescan = channelsE->prescan;
   std::vector<ebs_RefTo<vlf_Feature>>& main = channelsE->main;
   if (!prescan.empty() && prescan.size() != main.size()) {
     throw ert_Error("%s:\nnumbers of prescan features and main features differ", kInit);
@@ -115,14 +115,17 @@ void vlf_ChannelDetector::init() const {
                     "int32 vlf_ChannelDetector::process( const eim_ByteImage& imageA, const ets_IntRect& regionA, "
                     "vde_DetInfoArr& infoArrA ) const");
   }
+  for (size_t i = main.size(); i-- > 0;) {
+    if (main[i]->specs().rollOverlap(rollStartE, rollRangeE) > -0.01f) continue;
+    main.erase(main.begin() + i);
+    if (!prescan.empty()) prescan.erase(prescan.begin() + i);
+  }
   const int32 clippedStages = clippedStagesE >= 0 ? clippedStagesE : defaultClippedStagesE;
   if (clippedStages > 0) {
     for (auto& channel : main) vlf_clipStages(*channel, clippedStages);
   }
   channelsE->isSelected.assign(main.size(), true);
-  searchE->scanStep = (prescan.empty() ? main : prescan)[0]->scanStep();
-  checkSearch();
-  searchE->isReady = true;
+  startSearch(main.empty() ? nullptr : (prescan.empty() ? main : prescan)[0].ptr());
 }
 
 const ebs_ObjectList& vlf_ChannelDetector::features(const ebs_String& nameA) const {
@@ -148,8 +151,7 @@ void vlf_ChannelDetector::addChannels(const ebs_StringList& instructionsA) const
       text.remove(' ');
       if (text != "reference;") vlf_configure(feature, text);
       // Windows that are not square do not fit cascades that were turned on their side.
-      const bool fits = feature.patchWidth() == width() && feature.patchHeight() == height();
-      if (fits && feature.specs().rollOverlap(rollStartE, rollRangeE) > -0.01f) {
+      if (feature.patchWidth() == width() && feature.patchHeight() == height()) {
         (i + 1 < entry.size() ? channelsE->prescan : channelsE->main).push_back(current);
       }
     }

@@ -12,9 +12,9 @@
 //     "frontal" : ( "reference;", "roll 90;", "roll 90;" )
 //   end_of_table
 //
-// Each command changes what the one before it left, and each result is a channel if its rolls are searched. All but the
-// last cascade of a name are for prescreening: where one accepts a window of the grid, the main cascade of the same
-// command looks at every window around.
+// Each command changes what the one before it left, and each result is a channel, used when its rolls are searched. All
+// but the last cascade of a name are for prescreening: where one accepts a window of the grid, the main cascade of the
+// same command looks at every window around.
 class vlf_ChannelDetector : public vlf_ScanDetector {
   ebs_CLASS(vlf_ChannelDetector);
 

@@ -38,17 +38,7 @@ int32 vlf_AnyFeature::scanStep() const { return ebs_toInt32(std::floor(2.0 * spe
 
 int32 vlf_AnyFeature::atoms() const { refuseMissing("int32 vlf_Feature::atoms() const"); }
 
-int32 vlf_AnyFeature::stages() const { refuseMissing("int32 vlf_Feature::stages() const"); }
-
 float vlf_AnyFeature::fpr(int32) const { refuseMissing("float vlf_Feature::fpr( int32 stagesA ) const"); }
-
-int32 vlf_AnyFeature::activeStages() const { refuseMissing("int32 vlf_Feature::activeStages() const"); }
-
-void vlf_AnyFeature::activeStages(int32) {
-  refuseMissing("void vlf_Feature::activeStages( int32 stagesA )", kCannotChange);
-}
-
-void vlf_AnyFeature::resetActiveStages() { refuseMissing("void vlf_Feature::resetActiveStages()", kCannotChange); }
 
 void vlf_AnyFeature::checkIntegrity() const {
   refuseMissing("void vlf_Feature::checkIntegrity() const", kCannotChange);

@@ -24,13 +24,14 @@ class vlf_AnyFeature : public ebs_Object {
   virtual int32 scanStep() const;
 
   virtual int32 atoms() const;
-  virtual int32 stages() const;
   // The false-positive rate after so many stages.
   virtual float fpr(int32 stagesA) const;
-  // How many stages are run, from the first on.
-  virtual int32 activeStages() const;
-  virtual void activeStages(int32 stagesA);
-  virtual void resetActiveStages();
+  // How many stages there are, and how many are run, from the first on. Detectors ask all their features for fewer, or
+  // for all. Those without stages, such as trees, always run whole.
+  virtual int32 stages() const { return 0; }
+  virtual int32 activeStages() const { return stages(); }
+  virtual void activeStages(int32) {}
+  virtual void resetActiveStages() {}
   // Throws when the data would lead outside the window or the arrays.
   virtual void checkIntegrity() const;
 

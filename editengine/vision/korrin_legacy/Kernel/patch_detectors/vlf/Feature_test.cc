@@ -5,7 +5,7 @@
 #include "foundation/ebs/ObjectTest.h"
 #include "patch_detectors/vlf/AngleMap.h"
 #include "patch_detectors/vlf/Library.h"
-#include "patch_detectors/vlf/MirrorIds.h"
+#include "patch_detectors/vlf/local/MirrorIds.h"
 
 using testing::HasSubstr;
 
@@ -91,7 +91,7 @@ TEST_F(vlf_Features, TreesChooseTheirWayByActivity) {
     EXPECT_EQ(tree.activity(patchE), activity);
     tree.roll(90);
     EXPECT_EQ(tree.specs().rollE, 90);
-    EXPECT_THAT(ert_messageOf([&] { tree.stages(); }), HasSubstr("function is not available in vlf_Tree"));
+    EXPECT_THAT(ert_messageOf([&] { tree.atoms(); }), HasSubstr("function is not available in vlf_Tree"));
   }
 }
 

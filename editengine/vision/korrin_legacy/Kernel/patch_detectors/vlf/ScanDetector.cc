@@ -11,7 +11,7 @@ float vlf_ScanDetector::refDistance(const char* signatureA) const {
   return vde_Detector::refDistance(refGraph(), refId1E, refId2E, signatureA);
 }
 
-void vlf_ScanDetector::checkSearch() const {
+void vlf_ScanDetector::startSearch(const vlf_AnyFeature* firstA) const {
   const char* const name = classId().name();
   const auto check = [&](bool conditionA, const char* fieldA, double valueA) {
     if (!conditionA) throw ert_Error("void %s::init() const:\ninvalid value of %s (%g)", name, fieldA, valueA);
@@ -20,9 +20,13 @@ void vlf_ScanDetector::checkSearch() const {
   check(height() > 0 && height() <= INT16_MAX, "patch height", height());
   check(scaleStepE > 1, "scale step", scaleStepE);
   check(searchE->minScale > 0 && std::isfinite(searchE->minScale), "min scale", searchE->minScale);
-  check(searchE->scanStep > 0 && searchE->scanStep <= width(), "trans dev", searchE->scanStep * 0.5);
   check(borderE.widthE >= 0 && borderE.widthE <= width(), "border width", borderE.widthE);
   check(borderE.heightE >= 0 && borderE.heightE <= std::max(height(), 32), "border height", borderE.heightE);
+  if (firstA) {
+    searchE->scanStep = firstA->scanStep();
+    check(searchE->scanStep > 0 && searchE->scanStep <= width(), "trans dev", searchE->scanStep * 0.5);
+  }
+  searchE->isReady = true;
 }
 
 int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regionA, vde_DetInfoArr& infoArrA) const {
@@ -38,7 +42,7 @@ int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regi
   if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
 
   vlf_HitList hits;
-  scan(imageA, region, maxScale, hits);
+  if (searchE->scanStep > 0) scan(imageA, region, maxScale, hits);
 
   infoArrA = groupingE.detections(hits.hits(), searchE->minHits);
   infoArrA.size(std::min(infoArrA.size(), searchE->maxObjects));

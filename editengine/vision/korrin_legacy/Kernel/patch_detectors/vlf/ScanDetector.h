@@ -11,8 +11,8 @@
 // over it on a grid, whose step is as long as the trained cascades allow. What they accept becomes hits, and each group
 // of overlapping hits a detection. Its activity is between 0 and 1; one of -1 tells the best place when there is none.
 //
-// A derived class brings the cascades and the range of the search; it sets searchE in init() and resets it with every
-// change. Its fields include those below, as far as it has them.
+// A derived class brings the cascades and the range of the search; its init() sets searchE and ends with startSearch.
+// It resets searchE with every change. Its fields include those below, as far as it has them.
 class vlf_ScanDetector : public vde_Detector {
  public:
   int32 width() const override { return groupingE.patchSizeE.widthE; }
@@ -25,7 +25,7 @@ class vlf_ScanDetector : public vde_Detector {
  protected:
   struct Search {
     bool isReady = false;
-    int32 scanStep = 0;
+    int32 scanStep = 0;  // 0: there is nothing to look with
     float minScale = 0;
     float maxScale = -1;  // below 0: as far as the image allows
     int32 minHits = 1;
@@ -64,8 +64,10 @@ class vlf_ScanDetector : public vde_Detector {
   // The distance of the two reference nodes in the patch, which tells the scale of a distance in the image. Throws when
   // there is none.
   virtual float refDistance(const char* signatureA) const;
-  // Throws for settings with which a search would not end or leave its buffers. To be called once searchE is set.
-  void checkSearch() const;
+  // The grid of the search is that of the first cascade to run. Null stands for models none of whose cascades is made
+  // for the poses that are wanted, as when a tracker asks for a few rolls around that of a face: then nothing is found.
+  // Throws for settings with which a search would not end or leave its buffers.
+  void startSearch(const vlf_AnyFeature* firstA) const;
 
   vlf_HitGrouping groupingE;
   float minVarianceE = 0;

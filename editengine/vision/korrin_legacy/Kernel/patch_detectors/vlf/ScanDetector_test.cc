@@ -8,7 +8,6 @@
 #include "patch_detectors/vlf/Library.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 #include "tracking/epi/ModuleList.h"
-#include "tracking/vde/DetectorModule.h"
 
 namespace {
 
@@ -31,23 +30,37 @@ std::vector<Face> facesIn(const epi_Module& moduleA, const eim_ByteImage& imageA
   return faces;
 }
 
-// The test model's text with its files in their place and one part replaced. Small faces take the longest, and the
-// portrait's is large.
-std::string modelText(const std::string& fromA = "", const std::string& toA = "") {
+// The detector in a text, with its files in their place.
+ert_TmplPtr<vde_Detector> detectorIn(ebs_String textA) {
+  return ert_TmplPtr(&dynamic_cast<vde_Detector&>(*ebs_objectFrom(textA.replace("./", kCascades).string())));
+}
+
+// The test model's with one part replaced. Small faces take the longest, and the portrait's is large.
+ert_TmplPtr<vde_Detector> faceDetector(const std::string& fromA = "", const std::string& toA = "") {
   std::ostringstream stream;
-  stream << std::ifstream(std::string(kCascades) + "face_module.txt").rdbuf();
+  stream << std::ifstream(std::string(kCascades) + "face_detector.txt").rdbuf();
   ebs_String text = stream.str();
   if (!fromA.empty()) {
     EXPECT_TRUE(text.find(fromA.c_str()));
     text.replace(fromA.c_str(), toA.c_str());
   }
-  return text.replace("min distance = 15", "min distance = 30").replace("./", kCascades).string();
+  return detectorIn(text.replace("min distance = 15", "min distance = 30"));
 }
 
-vde_Detector& detectorIn(ebs_Object& modelA) {
-  epi_Module& module = dynamic_cast<epi_ModuleList&>(modelA).module(0);
-  return dynamic_cast<vde_DetectorModule&>(module).detectorE.object<vde_Detector>();
+// One of the older class, with a cascade for prescreening.
+ert_TmplPtr<vde_Detector> olderDetector(const std::string& preA, const std::string& mainA) {
+  return detectorIn(R"(vlf_ChannelDetector 1.03
+      patch size = ( 20, 20 ) min default scale = 3.4 max default scale = -1 default hit limit = 10
+      default clipped stages = 0 min variance = 0 scale step = 1.1 border width = 0 border height = 0
+      border softening = 0 use border in eff max scale = false section height = 0 overlap thr = 0.5
+      outlier roll dev = 180 outlier log scale dev = 1 outlier center dev = 1 roll refinement = true
+      ref graph = "./eyes.txt" ref id 1 = 0 ref id 2 = 1
+      feature table: "face" = ( )" +
+                    preA + R"( change: "active stages = 8;", )" + mainA + R"( ) end_of_table
+      channel table: "face" : ( "reference;", "roll 90;" ) end_of_table)");
 }
+
+const std::string kCascade = "\"./face.txt\"";
 
 }  // namespace
 
@@ -100,44 +113,48 @@ TEST_F(vlf_ScanDetectors, FindTheFaceOfAPortraitAndNoneElsewhere) {
   EXPECT_LT((turnedFaces[0].leftEye - ets_Float3DVec(255 - 101.1f, 203.6f - 96, 0)).norm(), 6);
 }
 
-TEST_F(vlf_ScanDetectors, AgreeWithAndWithoutPrescreening) {
-  // The first stages on a grid of two pixels.
+TEST_F(vlf_ScanDetectors, AgreeHoweverTheyAreBuilt) {
   vlf_CompactRectFeature feature;
-  feature.readFile((std::string(kCascades) + "frontalface_alt.txt").c_str());
+  feature.readFile((std::string(kCascades) + "face.txt").c_str());
+  const std::string tree =
+      "vlf_Tree 1.00 root = " + kCascade + " specs = " + ebs_streamOf(feature.specs(), esm_IO_TEXT);
+  // The first stages on a grid of two pixels, and for more rolls.
   vlf_Specs specs = feature.specs();
   specs.transDevE = 1;
+  specs.rollDevE = 45;
   feature.specs(specs);
   feature.activeStages(8);
   ert_TmplArr<uint8> bytes;
   feature.writeBytes(bytes, esm_IO_BINARY);
-  const std::string prescan = std::string(kCascades) + "prescan.emd";
-  std::ofstream(prescan).write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  std::ofstream(std::string(kCascades) + "prescan.emd")
+      .write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const std::string prescan = "\"./prescan.emd\"",
+                    preChannels = "pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList ";
 
-  const ebs_ObjectPtr model = ebs_objectFrom(modelText());
-  const ebs_ObjectPtr twoStages =
-      ebs_objectFrom(modelText("pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList",
-                               "pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList \"" + prescan + "\""));
-  const ebs_ObjectPtr sliding = ebs_objectFrom(modelText("section height = 0", "section height = 23"));
-  const std::string older = std::string(R"(vlf_ChannelDetector 1.03
-      patch size = ( 20, 20 ) min default scale = 3.4 max default scale = -1 default hit limit = 10
-      default clipped stages = 0 min variance = 0 scale step = 1.1 border width = 0 border height = 0
-      border softening = 0 use border in eff max scale = false section height = 0 overlap thr = 0.5
-      outlier roll dev = 180 outlier log scale dev = 1 outlier center dev = 1 roll refinement = true
-      ref graph = ")") + kCascades +
-                            R"(eyes.txt" ref id 1 = 0 ref id 2 = 1
-      feature table: "face" = ( ")" +
-                            prescan + R"(" change: "active stages = 8;", ")" + kCascades +
-                            R"(frontalface_alt.txt" ) end_of_table
-      channel table: "face" : ( "reference;", "roll 90;" ) end_of_table)";
-  expectFace(detect(detectorIn(*model)));
-  expectFace(detect(detectorIn(*twoStages)));
-  expectFace(detect(dynamic_cast<const vde_Detector&>(*ebs_objectFrom(older))));
-  EXPECT_TRUE(detect(detectorIn(*sliding))[0].hasSameFields(detect(detectorIn(*model))[0]));
+  const auto plain = faceDetector(), sliding = faceDetector("section height = 0", "section height = 23"),
+             twoStages = faceDetector(preChannels, preChannels + prescan), older = olderDetector(prescan, kCascade);
+  for (const auto& detector : {plain, twoStages, older}) {
+    expectFace(detect(*detector));
+    // The whole cascade is not made for such rolls.
+    detector->changeRollRange(40, 10);
+    const vde_DetInfoArr none = detect(*detector);
+    ASSERT_EQ(none.size(), 1);
+    EXPECT_EQ(none[0].actE, -1);
+    detector->changeRollRange(-45, 90);
+  }
+  EXPECT_TRUE(detect(*sliding)[0].hasSameFields(detect(*plain)[0]));
+
+  // A tree runs whole, whatever the sensitivity.
+  for (const auto& detector : {faceDetector(kCascade, tree), olderDetector(prescan, tree)}) {
+    expectFace(detect(*detector));
+    detector->changeSensitivity(20);
+    EXPECT_GT(detect(*detector)[0].actE, 0);
+  }
 }
 
 TEST_F(vlf_ScanDetectors, KeepTheirModelThroughChanges) {
-  const ebs_ObjectPtr model = ebs_objectFrom(modelText("internal sensitivity = -12", "internal sensitivity = 0"));
-  vde_Detector& detector = detectorIn(*model);
+  const auto model = faceDetector("internal sensitivity = -12", "internal sensitivity = 0");
+  vde_Detector& detector = *model;
   detector.changeSensitivity(4);
   const vde_DetInfoArr before = detect(detector);
   for (const float distance : {50, 40, 35}) {
@@ -168,9 +185,10 @@ TEST_F(vlf_ScanDetectors, RefuseModelsThatWouldNotEnd) {
                {"ref id 2 = 1", "ref id 2 = 0", "Could not determine reference distance"},
                {"border height = 4", "border height = 32", "borderHeightE >= 32"},
                {"section height = 0", "section height = 19", "sectionHeightE (19) too low"},
-               {"patch size = ( 20, 20 )", "patch size = ( 20, 24 )", "patch size mismatch"}};
+               {"patch size = ( 20, 20 )", "patch size = ( 20, 24 )", "patch size mismatch"},
+               {kCascade.c_str(), "", "no active channels"}};
   for (const auto& [from, to, message] : cases) {
-    const ebs_ObjectPtr model = ebs_objectFrom(modelText(from, to));
-    EXPECT_THAT(ert_messageOf([&] { detect(detectorIn(*model)); }), testing::HasSubstr(message));
+    const auto detector = faceDetector(from, to);
+    EXPECT_THAT(ert_messageOf([&] { detect(*detector); }), testing::HasSubstr(message));
   }
 }

@@ -2,7 +2,7 @@
 
 #include "patch_detectors/vlf/Feature.h"
 
-// Decision trees of features. What a node or a tree cannot tell, such as its number of stages, is "not available".
+// Decision trees of features. They have no stages of their own.
 
 // Adds the activity of its evaluator and goes on with one of two features, or ends where there is none. Without an
 // evaluator it leaves an opinion as it is, and has no size and no specs.
@@ -45,8 +45,6 @@ class vlf_Tree : public vlf_Feature {
   int32 patchHeight() const override { return rootE->patchHeight(); }
   const vlf_Specs& specs() const override { return specsE; }
   void specs(const vlf_Specs& specsA) override { specsE = specsA; }
-  using vlf_Feature::activeStages;
-  int32 activeStages() const override { return -1; }
 
   float activity(const vlf_Patch& patchA) const override;
   using vlf_Feature::evaluate;

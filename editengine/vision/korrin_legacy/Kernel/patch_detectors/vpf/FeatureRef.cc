@@ -1,7 +1,5 @@
 #include "patch_detectors/vpf/FeatureRef.h"
 
-#include <algorithm>
-
 #include "foundation/ebs/ObjectCollection.h"
 #include "patch_detectors/vpf/CompactRectFeature.h"
 #include "patch_detectors/vpf/SatDetector.h"
@@ -15,17 +13,6 @@ void vpf_rotate(vpf_Feature& featureA, int32 quarterTurnsA) {
   }
   if (turns == 3) return featureA.rotateLeft90();
   for (int32 i = 0; i < turns; ++i) featureA.rotateRight90();
-}
-
-ebs_RefTo<vpf_Feature> vpf_rotated(const ebs_RefTo<vpf_Feature>& featureA, int32 quarterTurnsA) {
-  ebs_RefTo<vpf_Feature> rotated;
-  if (quarterTurnsA == 0) {
-    rotated.share(featureA.ref());
-  } else {
-    rotated = featureA;
-    vpf_rotate(*rotated, quarterTurnsA);
-  }
-  return rotated;
 }
 
 void vpf_checkCompactContrast(float minContrastA, const char* signatureA) {
@@ -109,13 +96,4 @@ void vpf_FeatureRef::select(const ebs_IntArr& indexArrA) {
   std::vector<ebs_RefTo<vpf_Feature>> selected;
   for (const int32 index : indexArrA) selected.emplace_back().share(featuresE[index].ref());
   featuresE = std::move(selected);
-}
-
-void vpf_FeatureRef::mirrorRolls() {
-  for (int32 i = 0; i < size(); ++i) {
-    featuresE[i]->mirrorX();
-    // Mirrored, the one for a roll r finds -r; turned right it is the one for 90 - r.
-    if (i > 0) vpf_rotate(*featuresE[i], 1);
-  }
-  if (size() > 1) std::reverse(featuresE.begin() + 1, featuresE.end());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "foundation/ebs/ObjectRef.h"
@@ -8,7 +9,11 @@
 // Turns a feature by quarters, to the right when positive. Throws when its patch would then lie across.
 void vpf_rotate(vpf_Feature& featureA, int32 quarterTurnsA);
 // The feature itself or, when turned, a new one.
-ebs_RefTo<vpf_Feature> vpf_rotated(const ebs_RefTo<vpf_Feature>& featureA, int32 quarterTurnsA);
+template <class Feature>
+ebs_RefTo<Feature> vpf_rotated(const ebs_RefTo<Feature>& featureA, int32 quarterTurnsA);
+// Makes a feature's variants for rolls (see vpf_RollStep), or a single feature, find mirrored objects.
+template <class Feature>
+void vpf_mirrorRolls(std::vector<ebs_RefTo<Feature>>& variantsA);
 
 // Compact features overflow on flat windows: throws when a detector looks at windows of so little contrast.
 void vpf_checkCompactContrast(float minContrastA, const char* signatureA);
@@ -35,8 +40,7 @@ class vpf_FeatureRef {
   void append(const vpf_FeatureRef& featuresA);
   // Keeps the features at these positions.
   void select(const ebs_IntArr& indexArrA);
-  // Makes the features of a collection for rolls (see vpf_RollStep), or a single one, find mirrored objects.
-  void mirrorRolls();
+  void mirrorRolls() { vpf_mirrorRolls(featuresE); }
 
  private:
   ebs_ObjectRef objectRef() const;
@@ -46,3 +50,25 @@ class vpf_FeatureRef {
   std::vector<ebs_RefTo<vpf_Feature>> featuresE;
   bool isCollectionE = false;
 };
+
+template <class Feature>
+ebs_RefTo<Feature> vpf_rotated(const ebs_RefTo<Feature>& featureA, int32 quarterTurnsA) {
+  ebs_RefTo<Feature> rotated;
+  if (quarterTurnsA == 0) {
+    rotated.share(featureA.ref());
+  } else {
+    rotated = featureA;
+    vpf_rotate(*rotated, quarterTurnsA);
+  }
+  return rotated;
+}
+
+template <class Feature>
+void vpf_mirrorRolls(std::vector<ebs_RefTo<Feature>>& variantsA) {
+  for (size_t i = 0; i < variantsA.size(); ++i) {
+    variantsA[i]->mirrorX();
+    // Mirrored, the one for a roll r finds -r; turned right it is the one for 90 - r.
+    if (i > 0) vpf_rotate(*variantsA[i], 1);
+  }
+  if (variantsA.size() > 1) std::reverse(variantsA.begin() + 1, variantsA.end());
+}

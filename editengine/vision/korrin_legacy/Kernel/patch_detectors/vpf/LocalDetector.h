@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/ebs/ObjectCollection.h"
-#include "patch_detectors/vlf/NodeDetector.h"
+#include "patch_detectors/vlf/local/NodeDetector.h"
 #include "patch_detectors/vpf/FeatureRef.h"
 
 // Finds the landmarks of a face near the places where a graph has them, each with a vpf_Feature of its own. The

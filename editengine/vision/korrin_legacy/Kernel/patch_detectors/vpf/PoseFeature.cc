@@ -3,7 +3,7 @@
 void vpf_PoseFeature::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(102, staticClassId());
-  fieldsA("pyramid feature list = ", featuresE);
+  featureList(fieldsA);
   fieldsA("roll estimator ref = ", rollEstimatorE);
   fieldsA("ref id 1 = ", refId1E);
   fieldsA("ref id 2 = ", refId2E);
@@ -16,33 +16,41 @@ void vpf_PoseFeature::fields(ebs_Fields& fieldsA) {
   check(fieldsA);
 }
 
-void vpf_PoseFeature::check(ebs_Fields& fieldsA) const {
-  for (int32 i = 0; i < featuresE.size(); ++i) {
-    const auto* const feature = dynamic_cast<const vpf_PyramidSatFeature*>(featuresE[i].ptr());
-    if (!feature) {
+void vpf_PoseFeature::featureList(ebs_Fields& fieldsA) {
+  ebs_ObjectList list;
+  for (const auto& feature : featuresE) list.append().share(feature.ref());
+  fieldsA("pyramid feature list = ", list);
+  if (!fieldsA.reading()) return;
+  featuresE.clear();
+  for (int32 i = 0; i < list.size(); ++i) {
+    if (!dynamic_cast<const vpf_PyramidSatFeature*>(list[i].ptr())) {
       throw ert_Error("%s\n:only vpf_PyramidSatFeature is supported\n", "void vpf_PoseFeature::init() const");
     }
+    featuresE.emplace_back().share(list[i]);
+  }
+}
+
+void vpf_PoseFeature::check(ebs_Fields& fieldsA) const {
+  for (const auto& feature : featuresE) {
     if (feature->patchWidth() != patchWidth() || feature->patchHeight() != patchHeight()) {
       fieldsA.error("features of different patch sizes");
     }
   }
-  if (featuresE.size() > 0 && rollEstimatorE && !rollEstimatorE->fits(patchWidth(), patchHeight())) {
+  if (!featuresE.empty() && rollEstimatorE && !rollEstimatorE->fits(patchWidth(), patchHeight())) {
     fieldsA.error("roll estimator of another patch size");
   }
 }
 
-const vpf_PyramidSatFeature& vpf_PoseFeature::variant(int32 indexA, const char* signatureA) const {
-  if (featuresE.size() == 0) throw ert_Error("%s\n:empty pyramidFeatureList\n", signatureA);
-  return featuresE[indexA].object<vpf_PyramidSatFeature>();
+const vpf_PyramidSatFeature& vpf_PoseFeature::first(const char* signatureA) const {
+  if (featuresE.empty()) throw ert_Error("%s\n:empty pyramidFeatureList\n", signatureA);
+  return *featuresE[0];
 }
 
 void vpf_PoseFeature::scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, vpf_Hits& hitsA) const {
-  variant(0, "void vpf_PoseFeature::init() const");
+  first("void vpf_PoseFeature::init() const");
   const auto turned = [this](const vpf_RollStep& step) {
-    ebs_RefTo<vpf_PyramidSatFeature> feature;
-    const ebs_ObjectRef& variant = featuresE[step.variantE];
-    feature.share(step.quarterTurnsE == 0 ? ebs_ObjectPtr(variant) : variant->clone());
-    feature->rotate(step.quarterTurnsE, step.rollE);
+    ebs_RefTo<vpf_PyramidSatFeature> feature = vpf_rotated(featuresE[step.variantE], step.quarterTurnsE);
+    feature->rollE = step.rollE;
     return feature;
   };
   vde_DetInfoArr infos;
@@ -56,25 +64,19 @@ void vpf_PoseFeature::scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, 
 }
 
 void vpf_PoseFeature::compactFeatures() {
-  variant(0, "int32 vpf_PoseFeature::compactFeatures() const");
-  for (int32 i = 0; i < featuresE.size(); ++i) variant(i).compactFeatures();
+  first("int32 vpf_PoseFeature::compactFeatures() const");
+  for (auto& feature : featuresE) feature->compactFeatures();
   rollTableE.reset();
 }
 
 void vpf_PoseFeature::setGraphId(ebs_ObjectList& graphListA) {
-  variant(0, "void vpf_PoseFeature::setGraphId( ebs_ObjectList &graphListA ) const");
-  for (int32 i = 0; i < featuresE.size(); ++i) variant(i).setGraphId(graphListA);
+  first("void vpf_PoseFeature::setGraphId( ebs_ObjectList &graphListA ) const");
+  for (auto& feature : featuresE) feature->setGraphId(graphListA);
   rollTableE.reset();
 }
 
 void vpf_PoseFeature::mirrorX() {
-  const int32 size = featuresE.size();
-  for (int32 i = 0; i < size; ++i) {
-    variant(i).mirrorX();
-    // As vpf_FeatureRef::mirrorRolls does.
-    if (i > 0) variant(i).rotate(1, 0);
-  }
-  for (int32 i = 1; i < size - i; ++i) std::swap(featuresE[i], featuresE[size - i]);
+  vpf_mirrorRolls(featuresE);
   if (refId2E == 45 && (refId1E == 0 || refId1E == 1)) refId1E = 1 - refId1E;
   vpf_mirrorGraph(refGraphE, patchWidth());
   mirrorXFlagE = false;

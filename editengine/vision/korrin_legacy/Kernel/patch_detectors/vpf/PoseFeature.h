@@ -9,9 +9,9 @@ class vpf_PoseFeature : public vpf_SearchFeature {
 
   void fields(ebs_Fields& fieldsA) override;
 
-  int32 patchWidth() const override { return variant(0, "int32 vpf_PoseFeature::patchWidth() const").patchWidth(); }
-  int32 patchHeight() const override { return variant(0, "int32 vpf_PoseFeature::patchHeight() const").patchHeight(); }
-  bool handlesRoll() const override { return featuresE.size() > 0; }
+  int32 patchWidth() const override { return first("int32 vpf_PoseFeature::patchWidth() const").patchWidth(); }
+  int32 patchHeight() const override { return first("int32 vpf_PoseFeature::patchHeight() const").patchHeight(); }
+  bool handlesRoll() const override { return !featuresE.empty(); }
 
   void scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, vpf_Hits& hitsA) const override;
   void compactFeatures() override;
@@ -28,11 +28,12 @@ class vpf_PoseFeature : public vpf_SearchFeature {
   float refDistanceScaleFactorE = 1;  // on the smallest distance to look for
 
  private:
-  const vpf_PyramidSatFeature& variant(int32 indexA, const char* signatureA) const;
-  vpf_PyramidSatFeature& variant(int32 indexA) { return featuresE[indexA].object<vpf_PyramidSatFeature>(); }
+  // Throws when there is none.
+  const vpf_PyramidSatFeature& first(const char* signatureA) const;
+  void featureList(ebs_Fields& fieldsA);
   void check(ebs_Fields& fieldsA) const;
 
-  ebs_ObjectList featuresE;  // vpf_PyramidSatFeatures
+  std::vector<ebs_RefTo<vpf_PyramidSatFeature>> featuresE;
   ebs_RefTo<vpf_RollEstimator> rollEstimatorE;
   mutable ert_Scratch<vpf_RollTable<ebs_RefTo<vpf_PyramidSatFeature>>> rollTableE;
 };

@@ -105,13 +105,13 @@ void vpf_SatDetector::addFeatures(const char* signatureA) const {
 }
 
 const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
-  constexpr char kSignature[] = "egp_SpatialGraph& %s::refGraph( int32 indexA ) const:\n%s";
   init();
   const std::vector<ebs_RefTo<vpf_Feature>>& channels = *channelsE;
-  const bool isChannel = indexA >= 0 && indexA < static_cast<int32>(channels.size());
-  if (isChannel && channels[indexA]->hasGraph()) return channels[indexA]->graph();
+  if (indexA >= 0 && indexA < std::ssize(channels)) {
+    return channels[indexA]->hasGraph() ? channels[indexA]->graph() : refGraph();
+  }
   if (indexA == 0) return refGraph();
-  throw ert_Error(kSignature, classId().name(), isChannel ? "indexed feature has no graph" : "indexA is out of range");
+  throw ert_Error("egp_SpatialGraph& %s::refGraph( int32 indexA ) const:\nindexA is out of range", classId().name());
 }
 
 bool vpf_SatDetector::landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const {
@@ -169,7 +169,7 @@ int32 vpf_SatDetector::process(const eim_Image& imageA, const ets_IntRect& regio
     }
   });
   infoArrA.suppressOverlaps(overlapThrE, width(), height());
-  hits.bestE.gdxE = 0;  // whose landmarks never miss
+  hits.bestE.gdxE = 0;  // features do not tell their own number
   return report(hits.bestE, hitLimitE, region, infoArrA);
 }
 

@@ -7,7 +7,7 @@
 class vpf_PoseFeature;
 
 // Finds faces with features that look at integral images. The detections of all features compete; a detection's gdx is
-// the number of its feature, which may have landmarks of its own.
+// the number of its feature, which may have landmarks of its own in place of the detector's.
 class vpf_SatDetector : public vde_Detector {
   ebs_CLASS(vpf_SatDetector);
 

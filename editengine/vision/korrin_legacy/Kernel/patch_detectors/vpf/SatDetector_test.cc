@@ -98,6 +98,13 @@ TEST_F(vpf_SatDetectors, AgreeHoweverTheyAreBuilt) {
   const std::string withEyes = changed(satFeature(kFace), "graph ref = NULL", "graph ref = " + kEyes);
   const ebs_ObjectPtr copy = ebs_objectFrom(detector("ebs_ObjectArr { " + kFace + withEyes + "}"))->clone();
   EXPECT_EQ(dynamic_cast<const vde_Detector&>(*copy).refGraph(1).nodeCount(), 2);
+  // The others have the detector's.
+  const auto several = make<vde_Detector>(detector("ebs_ObjectArr { " + kNothing + kFace + "}"));
+  const vde_DetInfoArr found = detect(*several);
+  expectFace(found);
+  egp_SpatialGraph eyes;
+  EXPECT_TRUE(several->graph(found[0], eyes));
+  EXPECT_EQ(eyes.nodeCount(), 2);
 
   // A region outside the image stands for the whole image.
   vde_DetInfoArr outside, whole;

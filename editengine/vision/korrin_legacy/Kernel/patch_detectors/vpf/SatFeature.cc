@@ -142,18 +142,15 @@ void vpf_PyramidSatFeature::compactFeatures() {
   mainFeatureE.compact();
 }
 
-void vpf_PyramidSatFeature::rotate(int32 quarterTurnsA, float rollDegA) {
+void vpf_PyramidSatFeature::change(void (vpf_Feature::*changeA)(), float angleA) {
   for (vpf_FeatureRef* const features : {&preFeatureE, &mainFeatureE}) {
-    for (int32 i = 0; i < features->size(); ++i) vpf_rotate(*(*features)[i], quarterTurnsA);
+    for (int32 i = 0; i < features->size(); ++i) (*(*features)[i].*changeA)();
   }
-  for (ets_Float3DVec& pose : mainPosesE) pose.z += 90 * quarterTurnsA;
-  rollE = rollDegA;
+  for (ets_Float3DVec& pose : mainPosesE) pose.z += angleA;
 }
 
 void vpf_PyramidSatFeature::mirrorX() {
-  for (vpf_FeatureRef* const features : {&preFeatureE, &mainFeatureE}) {
-    for (int32 i = 0; i < features->size(); ++i) (*features)[i]->mirrorX();
-  }
+  change(&vpf_Feature::mirrorX, 0);
   for (ets_Float3DVec& pose : mainPosesE) pose = {pose.x, 0 - pose.y, 0 - pose.z};
   for (int32 i = 0; i < mainGraphsE.size(); ++i) {
     vpf_mirrorGraph(mainGraphsE[i].object<egp_SpatialGraph>(), patchWidth());

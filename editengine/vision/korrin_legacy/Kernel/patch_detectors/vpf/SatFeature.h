@@ -43,24 +43,26 @@ class vpf_PyramidSatFeature : public vpf_GridFeature {
 
   void fields(ebs_Fields& fieldsA) override;
 
-  // The detections have the roll that rotate was given.
   void scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, vpf_Hits& hitsA) const override;
   void compactFeatures() override;
+  void rotateRight90() override { change(&vpf_Feature::rotateRight90, 90); }
+  void rotateLeft90() override { change(&vpf_Feature::rotateLeft90, -90); }
   void mirrorX() override;
 
-  // Turns the features by quarters, to the right when positive, so that they find heads of the given roll.
-  void rotate(int32 quarterTurnsA, float rollDegA);
   // Appends the landmarks of each pose to the list. From now on a detection's gdx is their place there; before, it
   // counts the poses.
   void setGraphId(ebs_ObjectList& graphListA);
 
+  float rollE = 0;  // of the detections, in degrees; not streamed
+
  private:
   void check();
+  // Has all features change, and turns the poses by an angle.
+  void change(void (vpf_Feature::*changeA)(), float angleA);
 
   // For each main feature:
   ets_Float3DVecArr mainPosesE;  // tilt, pan and roll in degrees
   ebs_ObjectList mainGraphsE;    // egp_SpatialGraphs
   ebs_FloatArr mainWeightsE;     // factors on the activity
   ebs_IntArr graphIdsE;          // none before setGraphId
-  float rollE = 0;
 };

@@ -28,6 +28,6 @@ const void* vfr_FaceFinder::execute(const ebs_String& commandA, const void* argP
 }
 
 void vfr_FaceFinder::put(const vde_DetInfo& infoA, const ets_FloatRect& boxA, const egp_SpatialGraph& graphA) const {
-  resultsE->put(infoA, boxA, graphA, infoA.actE, dcr());
+  resultsE->put(infoA.actE > 0, infoA.actE, boxA, graphA, dcr());
   dcr().set(epi_POSE_INFO, ebs_FloatArr{infoA.tiltE, infoA.panE, infoA.rollE, 1});
 }

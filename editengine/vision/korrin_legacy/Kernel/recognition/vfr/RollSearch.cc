@@ -1,5 +1,6 @@
 #include "recognition/vfr/RollSearch.h"
 
+#include <cmath>
 #include <numbers>
 
 #include "recognition/vfr/Face.h"
@@ -68,6 +69,8 @@ int32 vfr_RollSearch::process(const vde_Detector& detectorA, const eim_Image& im
       const ets_Float2DVec inImage = toImage.map(center.xy());
       info.ulsE = vde_DetInfo::ulsFromCenter({inImage.x, inImage.y, center.z}, width, height);
       info.rollE = -degrees;
+      // A turned image has corners that show nothing of the given one.
+      if (!imageA.rect().inside(ebs_toInt32(std::floor(inImage.x)), ebs_toInt32(std::floor(inImage.y)))) info.actE = -1;
     }
     infoArrA.append(infos);
   }

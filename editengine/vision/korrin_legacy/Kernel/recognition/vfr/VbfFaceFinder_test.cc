@@ -21,7 +21,28 @@ ebs_ObjectPtr finderOf(const vbf_TestTarget& targetA) {
   return ebs_objectFrom(text);
 }
 
+// Sees a face in the upper left corner of every image.
+class CornerDetector : public vde_Detector {
+ public:
+  int32 width() const override { return 10; }
+  int32 height() const override { return 10; }
+  int32 process(const eim_Image&, const ets_IntRect&, vde_DetInfoArr& infoArrA) const override {
+    infoArrA = vde_DetInfoArr{vde_DetInfo({0, 0, 1}, 0.5)};
+    return 1;
+  }
+};
+
 }  // namespace
+
+TEST(vfr_RollSearch, FindsFacesOnlyWithinTheImage) {
+  vfr_initLib();
+  vfr_RollSearch search(45);
+  search.setRange(45, "");
+  vde_DetInfoArr infos;
+  EXPECT_EQ(search.process(CornerDetector(), eim_ByteImage(100, 100), infos), 3);
+  // The corners of the turned images lie outside.
+  for (const vde_DetInfo& info : infos) EXPECT_EQ(info.actE, info.rollE == 0 ? 0.5 : -1);
+}
 
 TEST(vfr_VbfFaceFinder, FindsATurnedAndEnlargedPatchInAPhotograph) {
   vfr_initLib();

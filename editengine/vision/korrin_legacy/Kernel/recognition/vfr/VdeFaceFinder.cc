@@ -76,7 +76,7 @@ void vfr_VdeFaceFinder::outProcess() const {
   put(*info, info->box(detector.width(), detector.height()), graph);
   if (!placeGraphListIntoDcrE) return;
   const auto graphs = ert_make<ebs_ObjectList>();
-  for (const vde_DetInfo& face : resultsE->infos()) {
+  for (const vde_DetInfo& face : resultsE->infosE) {
     if (face.actE > 0) place(face, graphs->append(egp_SpatialGraph()).object<egp_SpatialGraph>());
   }
   dcr().set(epi_GRAPH_LIST).share(graphs);

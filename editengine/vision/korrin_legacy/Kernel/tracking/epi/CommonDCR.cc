@@ -94,6 +94,7 @@ ebs_Object& epi_CommonDCR::set(uint32 dcrIdA, const ebs_ClassId& cidA) {
   }
   ebs_ObjectRef& ref = entriesE->set(dcrIdA);
   if (!ref || !(ref->classId() == cidA)) ref.create(cidA);
+  if (ref->refCount() > 1) ref = *ref;
   return *ref;
 }
 
@@ -205,8 +206,6 @@ void epi_CommonDCR::beginResult(const ebs_ObjectSet& entriesA) {
   entriesE = ert_make<ebs_ObjectSet>();
   entriesE->share(entriesA);
   for (const epi_DCRID id : {epi_CONFIDENCE, epi_TOOLKIT_BOUNDING_BOX, epi_TRACK_ID}) entriesE->remove(id);
-  // It also holds the confidence.
-  if (contains(epi_MAIN_IMAGE_INFO)) set(epi_MAIN_IMAGE_INFO) = entriesA.objectRef(epi_MAIN_IMAGE_INFO);
 }
 
 void epi_removeTemporaries(ebs_ObjectSet& entriesA) {

@@ -60,7 +60,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   // The entry, new and empty when there was none: carrier.set( id ).share( ptr ) puts an object in without a copy.
   ebs_ObjectRef& set(uint32 dcrIdA);
   // The object of the entry, replaced by a new one unless its class is exactly this:
-  // carrier.set<ebs_IntObj>( epi_TRACK_ID ).valueE = 7.
+  // carrier.set<ebs_IntObj>( epi_TRACK_ID ).valueE = 7. One that others refer to, such as another result of the image,
+  // is replaced by a clone, so that theirs does not change.
   ebs_Object& set(uint32 dcrIdA, const ebs_ClassId& cidA);
   template <class Type>
   Type& set(uint32 dcrIdA) {
@@ -101,8 +102,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   // Drops what detectors and trackers found in an earlier image.
   void removeResults() { removeResults(*entriesE); }
   static void removeResults(ebs_ObjectSet& entriesA);
-  // Gets entries of its own for one of several results of an image. They refer to the objects of the given set, but the
-  // result's confidence, box and track id are its own. So results that were handed out before do not change.
+  // Gets entries of its own for one of several results of an image, so that those that were handed out before do not
+  // change. They refer to the objects of the given set, but for the confidence, the box and the track id.
   void beginResult(const ebs_ObjectSet& entriesA);
 
  private:

@@ -73,6 +73,8 @@ TEST(CommonDCR, SharesItsEntriesUnlessCopied) {
 
   carrier.beginResult(ebs_ObjectSet(sharing.entries()));
   carrier.setConfidence(1);
+  carrier.setAcquisitionTime(2);
+  EXPECT_EQ(sharing.acquisitionTime(), 1234.5);
   EXPECT_EQ(sharing.confidence(), 0.5);
   EXPECT_EQ(sharing.imageInfo(epi_MAIN_IMAGE_INFO).confidenceE, 0.5);
   carrier.free();

@@ -60,6 +60,8 @@ const epi_Module& epi_Module::in(const epi_CommonDCR& commonDCRA) const {
 epi_CommonDCR epi_Module::out() const {
   outProcess();
   const epi_CommonDCR result = dcr();
+  // The result is the caller's. What comes behind it, into which callers put the next image, must not reach it.
+  dcr().beginResult(result.entries());
   dcr().setApproved(false);
   return result;
 }

@@ -11,7 +11,7 @@
 //
 // or carrier >> module >> carrier. A detector hands out one result for each out(), the best first; when there are no
 // more, the carrier is not approved. Modules that only process approved carriers, as most do, let others pass
-// unchanged.
+// unchanged. A result is the caller's: none that follows changes it.
 //
 // Named commands steer a module between images ("set range" with two floats); the module's header lists its commands.
 // A command that a module does not know throws.

@@ -314,5 +314,5 @@ void epi_ModuleList::outProcess() const {
   } else {
     nextResult(size() - 1, carrier);
   }
-  if (carrier.approved()) dcr() = carrier;
+  dcr() = carrier;
 }

@@ -7,7 +7,7 @@
 
 // Runs a detector on each image and hands out what it found, one detection for each out(), the strongest first. Each
 // result has its own entries for confidence (from 0 to 1), box, pose and landmarks; it is approved when the detection's
-// activity is positive. After the last one, carriers are not approved.
+// activity is positive. After the last one, carriers are not approved and have the confidence 0.
 //
 // Commands and their arguments; the settings after "set region" only when the model allows the change:
 //   "set range", "set scale range"   float minimum, maximum: the distance between the detector's reference landmarks

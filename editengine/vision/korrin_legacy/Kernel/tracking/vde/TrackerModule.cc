@@ -80,32 +80,16 @@ const void* vde_TrackerModule::execute(const ebs_String& commandA, const void* a
 
 void vde_TrackerModule::inProcess() const {
   const vde_Tracker& tracker = this->tracker("void vde_TrackerModule::inProcess() const");
-  Results& results = *resultsE;
-  results.entries.share(dcr().entries());
-  epi_CommonDCR::removeResults(results.entries);
-  const eim_ImagePtr image = epi_mainImage(results.entries, passColorImageE);
   const double time = dcr().contains(epi_ACQUISITION_TIME) ? dcr().acquisitionTime() : -1;
-  tracker.process(*image, time, results.infos);
+  tracker.process(resultsE->begin(dcr(), passColorImageE), time, resultsE->infosE);
 }
 
 void vde_TrackerModule::outProcess() const {
-  Results& results = *resultsE;
   epi_CommonDCR& carrier = dcr();
-  // The entries of a carrier that passes unchanged are not ours.
-  if (results.entries.size() > 0) carrier.beginResult(results.entries);
-  if (results.next >= results.infos.size()) {
-    if (results.entries.size() > 0) carrier.setConfidence(0);
-    carrier.setApproved(false);
-    return;
-  }
-  const vde_TrackInfo& info = results.infos[results.next];
-  const ets_Float3DVec angles = vde_poseVec(info.graphE.principalMatE, vde_ROLL_TILT_PAN);
-  carrier.setConfidence((info.confE + 1) * 0.5f);
-  carrier.setApproved(info.confE > 0);
-  carrier.set(epi_TOOLKIT_BOUNDING_BOX, boxParamE.box(info.graphE));
-  carrier.set(epi_MAIN_SPATIAL_GRAPH, info.graphE);
-  carrier.set(epi_TOOLKIT_GRAPH, info.graphE);
-  carrier.set<ebs_IntObj>(epi_TRACK_ID).valueE = info.idE;
+  const vde_TrackInfo* const info = resultsE->next(carrier);
+  if (!info) return;
+  resultsE->put(info->confE > 0, info->confE, boxParamE.box(info->graphE), info->graphE, carrier);
+  carrier.set<ebs_IntObj>(epi_TRACK_ID).valueE = info->idE;
+  const ets_Float3DVec angles = vde_poseVec(info->graphE.principalMatE, vde_ROLL_TILT_PAN);
   carrier.set(epi_POSE_INFO, ebs_FloatArr{angles.x, angles.y, angles.z});
-  ++results.next;
 }

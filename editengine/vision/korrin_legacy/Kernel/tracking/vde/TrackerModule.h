@@ -4,6 +4,7 @@
 #include "tracking/epi/Module.h"
 #include "tracking/vde/BoxParam.h"
 #include "tracking/vde/Commands.h"
+#include "tracking/vde/Results.h"
 #include "tracking/vde/Tracker.h"
 
 // Gives each image to a tracker, with its time of acquisition, and hands out the tracks, one for each out(). Each has
@@ -48,17 +49,10 @@ class vde_TrackerModule : public epi_Module {
   void dropResults() const override { resultsE.reset(); }
 
  private:
-  // What is left to hand out of the last image.
-  struct Results {
-    ebs_ObjectSet entries;  // of the carrier that came in
-    vde_TrackInfoArr infos;
-    int32 next = 0;
-  };
-
   vde_Tracker& tracker(const char* signatureA) const;
   // Null for "set region", and for what the module does not know or allow.
   vde_Command<vde_Tracker>::Run command(const ebs_String& commandA) const;
 
-  mutable ert_Scratch<Results> resultsE;
+  mutable ert_Scratch<vde_ResultsOf<vde_TrackInfoArr>> resultsE;
   mutable ert_Scratch<bool> sharesDataE;  // the tracker has been given the shared data
 };

@@ -3,10 +3,10 @@
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/SegmLCByteImage.h"
 #include "images/eim/TestImages.h"
-#include "mathematics/egp/TestGraph.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
+#include "patch_detectors/vlf/test_model/Portrait.h"
 #include "tracking/vtr/Library.h"
-#include "tracking/vtr/TestFlow.h"
+#include "tracking/vtr/TestTracker.h"
 
 namespace {
 
@@ -20,14 +20,14 @@ ets_Float2DAlt filmAlt(int32 indexA) {
   return ets_Float2DAlt({1, 0, 0, 1}, {2.5f * indexA - 125, 1.5f * indexA - 40}) * turn * zoom;
 }
 
-egp_SpatialGraph faceCorners() { return egp_testGraph({{65, 30, 0}, {135, 100, 0}}); }
+vtr_GaborFlow testFlow() { return dynamic_cast<const vtr_GaborFlow&>(*vtr_trackOf(vtr_testTracker()).flowE); }
 
 TEST(GaborFlow, FollowsAKnownMotionAndNoticesItsEnd) {
   vtr_initLib();
   const eim_ByteImage photo(vlf_testPhoto("astronaut"));
-  const egp_SpatialGraph face = faceCorners();
-  const vtr_GaborFlow flow = vtr_testFlow(face);
-  egp_SpatialGraph graph;
+  egp_SpatialGraph face = vlf_portrait::eyesBeside({}, {}), graph;
+  face.mapXY(filmAlt(0));
+  const vtr_GaborFlow flow = testFlow();
   for (int32 i = 0; i <= 30; ++i) {
     SCOPED_TRACE(i);
     eim_SegmLCByteImage image;  // flows take its luminance
@@ -49,13 +49,13 @@ TEST(GaborFlow, FollowsAKnownMotionAndNoticesItsEnd) {
 
 TEST(GaborFlow, RefusesWhatItCannotFollow) {
   vtr_initLib();
-  vtr_GaborFlow flow = vtr_testFlow(faceCorners());
-  egp_SpatialGraph graph = faceCorners();
+  vtr_GaborFlow flow = testFlow();
+  egp_SpatialGraph graph = *flow.refGraphE;
   EXPECT_THAT(ert_messageOf([&] { flow.process(eim_testPicture(64, 64), graph); }),
               HasSubstr("eim_ByteImage or eim_SegmLCByteImage required"));
   flow.refDistanceE.id2E = 7;
   EXPECT_THAT(ert_messageOf([&] { flow.init(eim_ByteImage(64, 64), graph); }),
-              HasSubstr("no distance between its nodes 1 and 7"));
+              HasSubstr("no distance between its nodes 0 and 7"));
 }
 
 TEST(GaborFlow, ReadsItsFirstVersion) {

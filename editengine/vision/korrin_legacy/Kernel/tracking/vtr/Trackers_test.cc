@@ -1,16 +1,26 @@
 #include "foundation/ebs/ObjectTest.h"
-#include "mathematics/egp/TestGraph.h"
 #include "tracking/vde/TestDetector.h"
 #include "tracking/vtr/Library.h"
-#include "tracking/vtr/MultiTracker.h"
 #include "tracking/vtr/StdTracker.h"
-#include "tracking/vtr/TestFlow.h"
+#include "tracking/vtr/TestTracker.h"
 
 namespace {
 
 using testing::HasSubstr;
 
 constexpr int32 kFace = 24;  // pixels
+
+// Landmarks of a face at a position: the eyes and, when three are wanted, the mouth.
+egp_SpatialGraph landmarksAt(float xA, float yA, int32 countA = 2) {
+  constexpr float kPlaces[][2] = {{4.5f, 6}, {19.5f, 6}, {12, 20}};
+  egp_SpatialGraph graph;
+  for (int32 i = 0; i < countA; ++i) {
+    egp_SpatialNode& node = graph.addNode();
+    node.idE = i;
+    node.posE = {xA + kPlaces[i][0], yA + kPlaces[i][1], 0};
+  }
+  return graph;
+}
 
 // Counts its searches of whole images, and those in windows, which are the revisors'. Begins with a detection that is
 // none, as detectors need not sort.
@@ -42,32 +52,31 @@ class CountingDetector : public vde_TestDetector {
   mutable int32 searchesE = 0;
   mutable int32 revisionsE = 0;
 
+ protected:
+  bool landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const override {
+    graphA = landmarksAt(infoA.ulsE.x, infoA.ulsE.y);
+    return true;
+  }
+
  private:
   std::vector<ets_IntRect> exclusionsE;
 };
 
-vtr_ScanRevisor testRevisor() {
-  vtr_ScanRevisor revisor;
-  revisor.regionE.scaleE = 2;
-  revisor.refDistanceE.set(1, 2, 0);
-  revisor.sizeRatioE = 2;
-  return revisor;
+vtr_MultiTracker multiTracker(const ebs_ObjectPtr& detectorA) {
+  vtr_MultiTracker tracker = vtr_testTracker();
+  tracker.detectorE.share(detectorA);
+  return tracker;
 }
 
-vtr_GaborFlow testFlow() { return vtr_testFlow(egp_testGraph({{0, 0, 0}, {kFace, kFace, 0}})); }
-
-vtr_MultiTracker multiTracker(const ebs_ObjectPtr& detectorA) {
-  vtr_StdTrack track;
-  track.revisorE = testRevisor();
-  track.flowE = testFlow();
-  track.graphSimThrE = {0.9f, 0.9f};
-  track.revisionIntervalE = {0.3f, 0.3f};
-  vtr_MultiTracker tracker;
-  tracker.detectorE.share(detectorA);
-  tracker.trackE = track;
-  tracker.matchGraphSimThrE = 0.5;
-  tracker.identityGraphSimThrE = 0.8f;
-  tracker.detectionIntervalE = {0.49f, 10};  // 15 images without times
+// With the same parts.
+vtr_StdTracker stdTracker() {
+  const vtr_MultiTracker multiTracker = vtr_testTracker();
+  const vtr_StdTrack& track = vtr_trackOf(multiTracker);
+  vtr_StdTracker tracker;
+  tracker.revisorE = track.revisorE;
+  tracker.flowE = track.flowE;
+  tracker.filterE = track.filterE;
+  tracker.graphSimThrE = track.graphSimThrE;
   return tracker;
 }
 
@@ -85,7 +94,7 @@ eim_ByteImage pictureWith(const eim_ByteImage& faceA, std::initializer_list<ets_
 // How far the track with the id is from a position; far for none.
 double distance(const vde_TrackInfoArr& infosA, int32 idA, const ets_Int2DVec& positionA) {
   for (const vde_TrackInfo& info : infosA) {
-    if (info.idE == idA) return (info.graphE.node(0).posE.xy() - ets_Float2DVec(positionA.x, positionA.y)).norm();
+    if (info.idE == idA) return (info.graphE.node(0).posE - landmarksAt(positionA.x, positionA.y).node(0).posE).norm();
   }
   return 1e10;
 }
@@ -96,11 +105,12 @@ TEST(MultiTracker, KeepsTheIdsOfFacesThatCross) {
   const auto detector = ert_make<CountingDetector>(face);
   vtr_MultiTracker tracker = multiTracker(detector);
 
-  for (const bool isBlinding : {false, true}) {
+  constexpr int32 kInterval = 30;  // between searches
+  for (const bool isBlinding : {true, false}) {
     SCOPED_TRACE(isBlinding ? "blinding" : "");
-    if (isBlinding) tracker.blindRegionE = vde_BoxParam();
+    if (!isBlinding) tracker.blindRegionE.release();
     tracker.reset();
-    int32 lastSearch = -15;
+    int32 lastSearch = -kInterval;
     for (int32 i = 0; i < 110; ++i) {
       SCOPED_TRACE(i);
       // Both look alike. They touch where they cross; then one is away for a while.
@@ -115,11 +125,11 @@ TEST(MultiTracker, KeepsTheIdsOfFacesThatCross) {
       }
       const bool isLoss = i > 50 && i < 65 && infos.size() == 1;
       if (detector->searchesE == searches) continue;
-      EXPECT_TRUE(i - lastSearch == 15 || isLoss);
+      EXPECT_TRUE(i - lastSearch == kInterval || isLoss);
       lastSearch = i;
     }
   }
-  EXPECT_GT(detector->revisionsE, 30);
+  EXPECT_GT(detector->revisionsE, 20);
 }
 
 // Gives the detections that it is told, with as many landmarks as gdx says.
@@ -136,13 +146,7 @@ class ToldDetector : public vde_Detector {
 
  protected:
   bool landmarks(const vde_DetInfo& infoA, const eim_Image*, egp_SpatialGraph& graphA, float&) const override {
-    const ets_Float3DVec corners[] = {{0, 0, 0}, {kFace, kFace, 0}, {0, kFace, 0}};
-    graphA.free();
-    for (int32 i = 0; i < infoA.gdxE; ++i) {
-      egp_SpatialNode& node = graphA.addNode();
-      node.idE = i + 1;
-      node.posE = corners[i] + ets_Float3DVec(infoA.ulsE.x, infoA.ulsE.y, 0);
-    }
+    graphA = landmarksAt(infoA.ulsE.x, infoA.ulsE.y, infoA.gdxE);
     return infoA.gdxE > 0;
   }
 };
@@ -150,7 +154,8 @@ class ToldDetector : public vde_Detector {
 TEST(MultiTracker, BeginsATrackForEachObject) {
   vtr_initLib();
   const auto detector = ert_make<ToldDetector>();
-  const vtr_MultiTracker tracker = multiTracker(detector);
+  vtr_MultiTracker tracker = multiTracker(detector);
+  dynamic_cast<vtr_StdTrack&>(*tracker.trackE).filterE.release();  // it gives each the eyes alone
   const auto infoAt = [](float x, float activity, int32 nodes) {
     return vde_DetInfo({x, 10, 1}, activity, 0, 0, 0, nodes);
   };
@@ -177,7 +182,7 @@ TEST(StdTracker, DetectsOnlyWhenItMust) {
   vtr_initLib();
   const eim_ByteImage face = vde_testPatch(1, kFace);
   const auto detector = ert_make<CountingDetector>(face);
-  vtr_StdTracker tracker;
+  vtr_StdTracker tracker = stdTracker();
   vde_TrackInfoArr infos{vde_TrackInfo()};
   EXPECT_EQ(tracker.process(face, 0, infos), 0);
   EXPECT_EQ(infos.size(), 1);
@@ -186,9 +191,6 @@ TEST(StdTracker, DetectsOnlyWhenItMust) {
               HasSubstr("wrong detector (vtr_Range) attached"));
 
   tracker.detectorE.share(detector);
-  tracker.revisorE = testRevisor();
-  tracker.flowE = testFlow();
-  tracker.graphSimThrE = {0.9f, 0.9f};
   tracker.detectionIntervalE = {1, 5};
   tracker.revisionIntervalE = {0.3f, 5};
   const struct {
@@ -220,26 +222,12 @@ TEST(StdTracker, DetectsOnlyWhenItMust) {
 TEST(Trackers, SmoothAFaceThatTrembles) {
   vtr_initLib();
   const eim_ByteImage face = vde_testPatch(1, kFace);
-  const auto detector = ert_make<vde_TestDetector>(face);
-  vtr_KalmanScalarFilter scalarFilter;
-  scalarFilter.pInitE = {1, 0, 0};
-  scalarFilter.qE = {0.01f, 0, 0};
-  scalarFilter.rE = 5;
-  vtr_RigidPlanarFilter filter;
-  filter.refGraphE = egp_testGraph({{0, 0, 0}, {kFace, kFace, 0}});
-  filter.filtersE[vtr_PoseFilter::X] = scalarFilter;
-
-  vtr_StdTracker stdTracker;
+  const auto detector = ert_make<CountingDetector>(face);
+  vtr_StdTracker stdTracker = ::stdTracker();
   stdTracker.detectorE.share(detector);
-  stdTracker.flowE = testFlow();
-  stdTracker.filterE = filter;
   stdTracker.detectionIntervalE = stdTracker.revisionIntervalE = {10, 10};
   EXPECT_TRUE(stdTracker.setSmoothness(1));
   vtr_MultiTracker multiTracker = ::multiTracker(detector);
-  vtr_StdTrack& track = dynamic_cast<vtr_StdTrack&>(*multiTracker.trackE);
-  track.filterE = filter;
-  track.graphSimThrE = {0.5, 0.5};
-  multiTracker.detectionIntervalE = {10, 10};
   multiTracker.setSmoothness(1);
   for (const vde_Tracker* const tracker :
        {static_cast<vde_Tracker*>(&stdTracker), static_cast<vde_Tracker*>(&multiTracker)}) {

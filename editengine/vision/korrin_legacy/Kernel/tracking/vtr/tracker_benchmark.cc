@@ -2,20 +2,16 @@
 
 #include <stdio.h>
 
+#include <numbers>
 #include <vector>
 
 #include "editengine/util/benchmark.h"
-#include "patch_detectors/vlf/Library.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
-#include "tracking/epi/ModuleList.h"
-#include "tracking/vde/DetectorModule.h"
-#include "tracking/vtr/StdTracker.h"
-#include "tracking/vtr/TestFlow.h"
+#include "tracking/vtr/TestTracker.h"
 
 namespace {
 
 constexpr int32 kWidth = 640, kHeight = 480, kImages = 60;
-constexpr float kMinEyeDistance = 20, kMaxEyeDistance = 400;
 
 struct Image {
   // Whether the landmarks lie where the face is.
@@ -42,39 +38,6 @@ std::vector<Image> makeFilm() {
   return film;
 }
 
-// The detector that the editor's face tests use.
-ebs_ObjectRef faceDetector() {
-  epi_ModuleList model;
-  model.readFile(FACE_TEST_DATA "/assets/face_detection/PFFprec_505_frontalonly.emd");
-  ebs_ObjectRef detector = dynamic_cast<vde_DetectorModule&>(model.module(0)).detectorE;
-  detector.object<vde_Detector>().setRange(kMinEyeDistance, kMaxEyeDistance);
-  return detector;
-}
-
-// Looks at the whole image once a second, and once more around the face. So each run through the film costs the same.
-vtr_StdTracker faceTracker(const ebs_ObjectRef& detectorA) {
-  vtr_GaborFlow flow = vtr_testFlow(detectorA.object<vde_Detector>().refGraph());
-  flow.refDistanceE.valueE = 40;
-  flow.yOffsE = -16;  // the eyes are above the middle of the face
-
-  vtr_ScanRevisor revisor;
-  revisor.regionE.scaleE = 6;
-  revisor.refDistanceE.set(0, 1, 0);
-  revisor.sizeRatioE = 2;
-  revisor.rollRangeE = 30;
-
-  vtr_StdTracker tracker;
-  tracker.detectorE = detectorA;
-  tracker.flowE = flow;
-  tracker.revisorE = revisor;
-  tracker.graphSimThrE = {0.8f, 0.8f};
-  tracker.detectionIntervalE = {0.99f, 0.99f};
-  tracker.revisionIntervalE = {0.49f, 0.49f};
-  tracker.scaleRangeE = {kMinEyeDistance, kMaxEyeDistance};
-  tracker.rollRangeE = {-45, 45};
-  return tracker;
-}
-
 // Prints the milliseconds that an image takes, and returns them. The action answers whether it knows the face's place.
 template <class Action>
 double measure(const char* nameA, const std::vector<Image>& filmA, Action actionA) {
@@ -92,11 +55,10 @@ double measure(const char* nameA, const std::vector<Image>& filmA, Action action
 }  // namespace
 
 int main() {
-  vlf_initLib();
+  vtr_MultiTracker tracker = vtr_testTracker();
   const std::vector<Image> film = makeFilm();
-  const ebs_ObjectRef detectorRef = faceDetector();
-  const auto& detector = detectorRef.object<vde_Detector>();
-  vtr_StdTracker tracker = faceTracker(detectorRef);
+  vde_Detector& detector = tracker.detectorE.object<vde_Detector>();
+  detector.setRange(tracker.scaleRangeE.minE, tracker.scaleRangeE.maxE);
 
   const double detecting = measure("detected afresh", film, [&](const Image& image) {
     vde_DetInfoArr infos;

@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/SingleLocalDetector.h"
+#include "patch_detectors/vlf/local/SingleLocalDetector.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "patch_detectors/vcl/BinClassifier.h"
-#include "patch_detectors/vlf/PatchVoting.h"
+#include "patch_detectors/vlf/local/PatchVoting.h"
 
 // Classifiers whose score is what cascades say about the normalised face.
 

@@ -1,8 +1,8 @@
-#include "patch_detectors/vlf/PatchVoting.h"
+#include "patch_detectors/vlf/local/PatchVoting.h"
 
 #include "mathematics/vop/SclOps.h"
-#include "patch_detectors/vlf/PatchImageTrafo.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/local/PatchImageTrafo.h"
 
 vlf_Picture vlf_PatchVoting::patch(const eim_Image& imageA, const egp_SpatialGraph& graphA,
                                    const char* signatureA) const {

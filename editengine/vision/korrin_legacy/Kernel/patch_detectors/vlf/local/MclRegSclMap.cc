@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/MclRegSclMap.h"
+#include "patch_detectors/vlf/local/MclRegSclMap.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 
 #include "foundation/ebs/ObjectCollection.h"
 #include "patch_detectors/vlf/Feature.h"
-#include "patch_detectors/vlf/NodeDetector.h"
+#include "patch_detectors/vlf/local/NodeDetector.h"
 
 // Finds the landmarks of a face near the places where a graph has them, each with a cascade of its own. The confidence
 // is from 0 to 1.

@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/LocalDetector.h"
+#include "patch_detectors/vlf/local/LocalDetector.h"
 
 #include <cmath>
 

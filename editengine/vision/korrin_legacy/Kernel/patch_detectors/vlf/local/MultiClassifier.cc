@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/MultiClassifier.h"
+#include "patch_detectors/vlf/local/MultiClassifier.h"
 
 #include <cmath>
 

@@ -1,10 +1,10 @@
-#include "patch_detectors/vlf/LocalTopologyLayerDetector.h"
+#include "patch_detectors/vlf/local/LocalTopologyLayerDetector.h"
 
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "network_detectors/vtp/Moments.h"
-#include "patch_detectors/vlf/MirrorIds.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/local/MirrorIds.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "patch_detectors/vlf/PatchImageTrafo.h"
+#include "patch_detectors/vlf/local/PatchImageTrafo.h"
 
 #include <cmath>
 
 #include "images/eim/FilterWarp.h"
 #include "images/eim/HistEqualization.h"
 #include "mathematics/egp/Alignment.h"
-#include "patch_detectors/vlf/MirrorIds.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/local/MirrorIds.h"
 #include "tracking/vde/LeftRight.h"
 #include "tracking/vde/Pose.h"
 

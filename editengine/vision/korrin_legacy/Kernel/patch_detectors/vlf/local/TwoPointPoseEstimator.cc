@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/TwoPointPoseEstimator.h"
+#include "patch_detectors/vlf/local/TwoPointPoseEstimator.h"
 
 #include <cmath>
 

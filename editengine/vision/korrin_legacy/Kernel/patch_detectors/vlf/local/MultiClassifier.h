@@ -1,7 +1,7 @@
 #pragma once
 
 #include "patch_detectors/vcl/MultiClassifier.h"
-#include "patch_detectors/vlf/PatchVoting.h"
+#include "patch_detectors/vlf/local/PatchVoting.h"
 
 // A cascade for each class, whose answers about the normalised face become scores between -1 and 1. Maps can turn the
 // answers into those of other classes and the scores into a value, such as the age, and a confidence.

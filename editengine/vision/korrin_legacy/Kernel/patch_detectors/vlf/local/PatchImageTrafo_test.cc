@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/PatchImageTrafo.h"
+#include "patch_detectors/vlf/local/PatchImageTrafo.h"
 
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/UVByteImage.h"

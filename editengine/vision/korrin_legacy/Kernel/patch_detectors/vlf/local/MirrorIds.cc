@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/MirrorIds.h"
+#include "patch_detectors/vlf/local/MirrorIds.h"
 
 #include "tracking/vde/LeftRight.h"
 

@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/BinClassifier.h"
+#include "patch_detectors/vlf/local/BinClassifier.h"
 
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/FilterWarp.h"
@@ -7,8 +7,8 @@
 #include "patch_detectors/vcl/Switch.h"
 #include "patch_detectors/vlf/CompactRectFeature.h"
 #include "patch_detectors/vlf/Library.h"
-#include "patch_detectors/vlf/MultiClassifier.h"
-#include "patch_detectors/vlf/PatchImageTrafo.h"
+#include "patch_detectors/vlf/local/MultiClassifier.h"
+#include "patch_detectors/vlf/local/PatchImageTrafo.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/NodeDetector.h"
+#include "patch_detectors/vlf/local/NodeDetector.h"
 
 #include <cmath>
 #include <numbers>

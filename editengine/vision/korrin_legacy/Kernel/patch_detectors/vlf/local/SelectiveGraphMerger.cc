@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/SelectiveGraphMerger.h"
+#include "patch_detectors/vlf/local/SelectiveGraphMerger.h"
 
 void vlf_SelectiveGraphMerger::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);

@@ -1,4 +1,4 @@
-#include "patch_detectors/vlf/BinClassifier.h"
+#include "patch_detectors/vlf/local/BinClassifier.h"
 
 #include "foundation/ebs/ObjectCollection.h"
 #include "patch_detectors/vcl/Switch.h"
