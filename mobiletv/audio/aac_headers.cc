@@ -28,9 +28,8 @@ int read_sample_rate(BitInStream& bits) {
 }
 
 uint32_t LatmGetValue(BitInStream& bits) {
-  uint32_t value = 0;
-  for (int bytes = bits.get_bits(2) + 1; bytes > 0; --bytes) value = value << 8 | bits.get_bits(8);
-  return value;
+  const int bytes = bits.get_bits(2) + 1;
+  return bits.get_long_bits(8 * bytes);
 }
 
 bool read_stream_mux_config(CodecContext& context, BitInStream& bits) {

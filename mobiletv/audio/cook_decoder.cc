@@ -63,12 +63,8 @@ int CookDecoder::codec_init() {
 }
 
 bool CookDecoder::read_description(BitInStream& bits, COOKSubpacket* subpacket, uint32_t* channel_mask) {
-  const auto read_word = [&bits] {
-    const uint32_t high = bits.get_bits(16);
-    return high << 16 | bits.get_bits(16);
-  };
   if (bits.bits_left() < 64) return false;
-  const uint32_t version = read_word();
+  const uint32_t version = bits.get_long_bits(32);
   int length = bits.get_bits(16);
   subpacket->subbands = bits.get_bits(16);
   if (bits.bits_left() >= 64) {
@@ -76,7 +72,7 @@ bool CookDecoder::read_description(BitInStream& bits, COOKSubpacket* subpacket, 
     subpacket->joint_start = bits.get_bits(16);
     subpacket->coupling_bits = bits.get_bits(16);
   }
-  *channel_mask = version == MULTICHANNEL && bits.bits_left() >= 32 ? read_word() : 0;
+  *channel_mask = version == MULTICHANNEL && bits.bits_left() >= 32 ? bits.get_long_bits(32) : 0;
 
   const int channels = context->channels;
   subpacket->channels = 1;

@@ -1,5 +1,6 @@
 #include "mobiletv/audio/dca_decoder.h"
 
+#include <math.h>
 #include <string.h>
 
 #include <algorithm>
@@ -106,6 +107,18 @@ void init_book(VLCDecoder<16>& book, const uint8_t* lengths, const Code* codes, 
 int signed_bits(BitInStream& bits, int count) {
   const int sign = 1 << (count - 1);
   return static_cast<int>(bits.get_bits(count) ^ sign) - sign;
+}
+
+// How loud a channel is in stereo, by its code, Q16. Behind 0 and -0.1 dB the steps are 0.25 dB down to -6 dB and 1 dB
+// down to -40 dB; the last is silence.
+int stereo_gain(int code) {
+  constexpr double kLowest[] = {-50, -60, -66, -72};
+  if (code > 63) return 0;
+  const double decibels = code < 2    ? -0.1 * code
+                          : code < 26 ? 0.25 * (1 - code)
+                          : code < 60 ? 19 - code
+                                      : kLowest[code - 60];
+  return lrint(0x10000 * pow(10, decibels / 20));
 }
 
 // Adds to each of 8 samples what the four before let expect.
@@ -295,7 +308,7 @@ bool DcaDecoder::dca_subframe_header(BitInStream& bits) {
     if (!read_scale_factors(bits, *channel)) return false;
   }
   skip_joint_scales(bits);
-  if (has_downmix_ && channel_count_ > 2) bits.skip_bits(14 * channel_count_);
+  if (has_downmix_ && channel_count_ > 2) read_downmix(bits);
   if (has_dynamic_range_) bits.skip_bits(8);
   if (has_crc_) bits.skip_bits(16);
   for (Channel* channel = first; channel < end; ++channel) {
@@ -348,6 +361,15 @@ void DcaDecoder::skip_joint_scales(BitInStream& bits) {
       books[i] < 5 ? void(scale_books_[books[i]].get_vlc_code(bits)) : bits.skip_bits(books[i] + 1);
     }
   }
+}
+
+void DcaDecoder::read_downmix(BitInStream& bits) {
+  ChannelGains gains[kMostChannels + 1] = {};
+  for (int i = 0; i < channel_count_; ++i) {
+    gains[slots_[i]].left = stereo_gain(bits.get_bits(7));
+    gains[slots_[i]].right = stereo_gain(bits.get_bits(7));
+  }
+  set_downmix(*context, gains, outputs_);
 }
 
 // Behind the samples that the filter still needs.

@@ -12,7 +12,7 @@
 //                  (7), frame size - 1 (14), which channels 6, sample rate 4, bit rate 5, much else; of each channel
 //                  how many of the 32 subbands are coded, and how; subframes
 //   subframe       how many subsubframes there are; for each channel and subband prediction, bit allocation and scale
-//                  factors; LFE samples; subsubframes
+//                  factors; how loud each channel is in stereo; LFE samples; subsubframes
 //   subsubframe    8 samples of each subband; now and then FFFF
 //
 // Streams are stored as 16-bit words in either byte order, or with 14 bits of data in each word.
@@ -58,6 +58,7 @@ class DcaDecoder : public Decoder {
   bool read_allocations(BitInStream& bits, Channel& channel);
   bool read_scale_factors(BitInStream& bits, Channel& channel);
   void skip_joint_scales(BitInStream& bits);
+  void read_downmix(BitInStream& bits);
   bool read_lfe(BitInStream& bits);
 
   bool dca_subsubframe(BitInStream& bits, int16_t* output);

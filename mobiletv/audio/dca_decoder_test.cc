@@ -39,7 +39,8 @@ TEST(DcaDecoderTest, SoundsLikeTheLibrary) {
 // the dictionary of high subbands.
 class FrameWriter : BitWriter {
  public:
-  Bytes make_frame(int mode, int channels, int lfe) {
+  // With `levels`, two codes for each channel say how loud it is in stereo.
+  Bytes make_frame(int mode, int channels, int lfe, const Bytes& levels = {}) {
     bits_.clear();
     const int subframes = 2, subsubframes = 1 + random_() % 4;
     const bool has_sync = random_() % 2;
@@ -51,7 +52,8 @@ class FrameWriter : BitWriter {
     put(mode, 6);
     put(13, 4);
     put(15, 5);
-    put(0, 9);
+    put(!levels.empty(), 1);
+    put(0, 8);
     put(has_sync, 1);
     put(lfe, 2);
     put(random_() % 4 > 0, 1);  // predictions go on from frame to frame
@@ -74,7 +76,7 @@ class FrameWriter : BitWriter {
         if (selectors_[i][a] < books(a)) put(random_(), 2);
       }
     }
-    for (int i = 0; i < subframes; ++i) put_subframe(channels, lfe, subsubframes, has_sync);
+    for (int i = 0; i < subframes; ++i) put_subframe(channels, lfe, subsubframes, has_sync, levels);
 
     const size_t size = std::max<size_t>(96, (bits_.size() + 31) / 32 * 4);
     bits_.resize(8 * size);
@@ -87,7 +89,7 @@ class FrameWriter : BitWriter {
   static int books(int allocation) { return allocation == 1 ? 1 : allocation < 6 ? 3 : 7; }
   static int scale_book(int channel) { return channel == 0 ? 6 : channel; }
 
-  void put_subframe(int channels, int lfe, int subsubframes, bool has_sync) {
+  void put_subframe(int channels, int lfe, int subsubframes, bool has_sync, const Bytes& levels) {
     int allocations[5][kVqStart];
     bool predicted[5][kSubbands];
     put(subsubframes - 1, 2);
@@ -119,6 +121,7 @@ class FrameWriter : BitWriter {
         for (int k = 0; k < count; ++k) put_scale_factor(scale_book(i), index);
       }
     }
+    for (const int level : levels) put(level, 7);
     for (int i = 0; i < channels * (kSubbands - kVqStart); ++i) put(random_(), 10);
     for (int i = 0; i < 2 * lfe * subsubframes; ++i) put(random_(), 8);
     if (lfe) put(70, 8);
@@ -180,6 +183,23 @@ TEST(DcaDecoderTest, AllCodes) {
     Player player;
     for (int i = 0; i < 30; ++i) player.decode(writer.make_frame(mode, channels, lfe));
     EXPECT_GT(player.accuracy(), 50);
+  }
+}
+
+// The library refuses such streams.
+TEST(DcaDecoderTest, StreamsSayHowLoudChannelsAreInStereo) {
+  constexpr uint8_t kFull = 0, k3 = 13, k6 = 25, k20 = 39, kSilent = 64;  // decibels below
+  const Bytes levels = {k3, k3, kFull, kSilent, kSilent, kFull, k6, k20, k20, k6};
+  CodecContext plain, levelled;
+  ASSERT_TRUE(bind_codec<DcaDecoder>(plain) && bind_codec<DcaDecoder>(levelled));
+  const Bytes frame = FrameWriter().make_frame(9, 5, 1), levelled_frame = FrameWriter().make_frame(9, 5, 1, levels);
+  avcodec_decode_frame(plain, *make_packet(frame.data(), frame.size()));
+  avcodec_decode_frame(levelled, *make_packet(levelled_frame.data(), levelled_frame.size()));
+  EXPECT_EQ(output_of(levelled), output_of(plain));
+  constexpr double kExpected[6][2] = {{1, 0}, {0, 1}, {0.708, 0.708}, {0, 0}, {0.501, 0.1}, {0.1, 0.501}};
+  for (int i = 0; i < 6; ++i) {
+    EXPECT_NEAR(levelled.downmix[i].left, kExpected[i][0] * levelled.downmix[0].left, 30) << i;
+    EXPECT_NEAR(levelled.downmix[i].right, kExpected[i][1] * levelled.downmix[1].right, 30) << i;
   }
 }
 

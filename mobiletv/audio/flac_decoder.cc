@@ -19,16 +19,9 @@ constexpr int kJoinedStereo = 8;
 // One position in 65536 has a fitting CRC by chance. More of them than this are no accident.
 constexpr int kMostAttempts = 64;
 
-// Up to 32 bits.
-uint32_t get_long_bits(BitInStream& bits, int count) {
-  if (count <= 16) return bits.get_bits(count);
-  const uint32_t high = bits.get_bits(count - 16);
-  return high << 16 | bits.get_bits(16);
-}
-
 int32_t get_signed_bits(BitInStream& bits, int count) {
   if (count == 0) return 0;
-  return static_cast<int32_t>(get_long_bits(bits, count) << (32 - count)) >> (32 - count);
+  return static_cast<int32_t>(bits.get_long_bits(count) << (32 - count)) >> (32 - count);
 }
 
 // The number of 0 bits before the next 1.
@@ -55,7 +48,7 @@ uint32_t get_rice(BitInStream& bits, int lower_bits) {
     return (window >> rest) + ((zeros - 1) << lower_bits);
   }
   const uint32_t high = get_unary(bits) << lower_bits;
-  return high + get_long_bits(bits, lower_bits);
+  return high + bits.get_long_bits(lower_bits);
 }
 
 // Adds to each sample from `order` on what the ones before it predict.

@@ -1,6 +1,7 @@
 #include "mobiletv/audio/mpa_decoder.h"
 
 #include <gtest/gtest.h>
+#include <mpg123.h>
 
 #include <random>
 
@@ -50,6 +51,28 @@ TEST(MpaDecoderTest, SoundsLikeTheLibrary) {
     EXPECT_EQ(player.context.out_sample_rate, stream.sample_rate);
     EXPECT_EQ(player.context.out_channels, stream.channels);
   }
+}
+
+// The library has a band of this rate wrong.
+TEST(MpaDecoderTest, NoiseOf24000Hz) {
+  Sound noise(24000);
+  std::minstd_rand random;
+  for (int16_t& sample : noise) sample = random() % 20000 - 10000;
+  Player player("mp3float");
+  Bytes stream;
+  for (const Bytes& packet : library_encode("libmp3lame", noise, 24000, 1, "b=64000").packets) {
+    player.decode(packet);
+    append(stream, packet);
+  }
+
+  Sound expected(player.sound.size());
+  size_t size = 0;
+  mpg123_handle* const mpg123 = mpg123_new(nullptr, nullptr);
+  mpg123_open_feed(mpg123);
+  mpg123_feed(mpg123, stream.data(), stream.size());
+  while (mpg123_read(mpg123, expected.data(), 2 * expected.size(), &size) == MPG123_NEW_FORMAT) continue;
+  mpg123_delete(mpg123);
+  EXPECT_LT(difference(player.sound, expected), kAccuracy);
 }
 
 // Frames of random content that use all that the format has.
@@ -158,6 +181,7 @@ TEST(MpaDecoderTest, UnusualFrames) {
     const int layer = i % 3 + 1, version = kVersions[i / 3 % 3], rate_index = i / 9 % kRates, extension = i / 27;
     SCOPED_TRACE(testing::Message() << "layer " << layer << ", version " << version << ", rate " << rate_index
                                     << ", extension " << extension);
+    if (layer == 3 && version != 3 && extension & 1) continue;  // the library knows only some positions
     Player player(layer == 1 ? "mp1float" : layer == 2 ? "mp2float" : "mp3float");
     FrameWriter writer;
     const bool mono = extension == kExtensions;
@@ -165,6 +189,65 @@ TEST(MpaDecoderTest, UnusualFrames) {
       player.decode(writer.frame(version, layer, rate_index, mono ? 3 : 1, mono ? 0 : extension));
     }
     EXPECT_LT(difference(player.sound, player.expected), kAccuracy);
+  }
+}
+
+// Frames of 22050 Hz. The left channel has one spectral line; the right one says where it is.
+class IntensityWriter : BitWriter {
+ public:
+  Bytes frame(int line, int position, bool large_steps) {
+    constexpr int kSize = 208;
+    bits_.clear();
+    put(0xFFF38050, 32);
+    put(0, 8 + 2);
+    put_side_info(line + 5, 0);                            // four lines in as many bits, and a sign
+    put_side_info(7 * 4 + 14 * 5, 2 * 179 + large_steps);  // positions of 4, 5 and 5 bits
+    for (int i = 0; i < line; ++i) put(1, 1);
+    put(0b01110, 5);
+    for (int i = 0; i < 21; ++i) put(position, i < 7 ? 4 : 5);
+    bits_.resize(8 * kSize);
+    return bytes(kSize);
+  }
+
+ private:
+  void put_side_info(int length, int scalefac_compress) {
+    put(length, 12);
+    put(0, 9);    // pairs
+    put(200, 8);  // gain
+    put(scalefac_compress, 9);
+    put(1, 1 + 15 + 7 + 1 + 1);
+  }
+};
+
+TEST(MpaDecoderTest, IntensityStereoBelow32000Hz) {
+  constexpr int kLow = 20, kLine = 100, kHighest = 540;
+  constexpr struct {
+    int line, position;
+    bool large_steps;
+    double left, right;
+  } kCases[] = {
+      {kLine, 0, false, 1, 1},
+      {kLine, 1, false, 0.841, 1},
+      {kLine, 2, false, 1, 0.841},
+      {kLine, 2, true, 1, 0.707},
+      {kLine, 7, false, 0.5, 1},
+      {kLine, 30, false, 1, 0.0743},
+      // The largest number is no position.
+      {kLine, 31, false, 1, 0},
+      {kLow, 15, false, 1, 0},
+      // The highest band is where the one below is, or in the middle.
+      {kHighest, 4, false, 1, 0.707},
+      {kHighest, 31, false, 1, 1},
+  };
+  for (const auto& [line, position, large_steps, left, right] : kCases) {
+    SCOPED_TRACE(testing::Message() << line << " " << position << " " << large_steps);
+    Player player("mp3float");
+    for (int i = 0; i < 5; ++i) player.decode(IntensityWriter().frame(line, position, large_steps));
+    const Sound sound = output_of(player.context);
+    double energy[2] = {};
+    for (size_t i = 0; i < sound.size(); ++i) energy[i % 2] += sound[i] * sound[i];
+    EXPECT_NEAR(sqrt(energy[0] / 576), 4096 * left, 4);
+    EXPECT_NEAR(sqrt(energy[1] / 576), 4096 * right, 4);
   }
 }
 

@@ -7,6 +7,7 @@
 
 namespace {
 
+// It is as clear as what the library's encoder makes.
 TEST(MpaEncoderTest, OthersDecodeIt) {
   constexpr struct {
     int sample_rate, channels, bit_rate;
@@ -15,13 +16,19 @@ TEST(MpaEncoderTest, OthersDecodeIt) {
   };
   for (const auto& [sample_rate, channels, bit_rate] : kStreams) {
     SCOPED_TRACE(testing::Message() << sample_rate << " " << channels << " " << bit_rate);
-    const Sound music = make_music(sample_rate, channels, 1, 0);
+    const Sound music = make_music(sample_rate, channels, 1);
     CodecContext context;
     SoundFormat{CODEC_MP2, sample_rate, channels, bit_rate}.describe(context);
     ASSERT_TRUE(bind_codec<MpaEncoder>(context));
-    const Sound decoded = decode_strictly(context, "mp2float", encode(context, music));
-    EXPECT_GT(decoded.size(), music.size() - context.frame_size * channels);
-    EXPECT_GT(signal_to_noise(music, decoded, channels, 481), 40);
+    const auto clarity = [&](const std::vector<Bytes>& frames) {
+      Sound decoded = decode_strictly(context, "mp2float", frames);
+      EXPECT_GT(decoded.size(), music.size() - context.frame_size * channels);
+      decoded.resize(std::min(decoded.size(), music.size()));
+      return signal_to_noise(music, decoded, channels, 481);
+    };
+    const std::string options = "b=" + std::to_string(bit_rate);
+    EXPECT_GT(clarity(encode(context, music)),
+              clarity(library_encode("mp2", music, sample_rate, channels, options).packets) - 0.5);
   }
 }
 

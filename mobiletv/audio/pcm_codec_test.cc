@@ -74,6 +74,15 @@ TEST(PcmCodecTest, CompandedSound) {
   EXPECT_EQ(encode(CODEC_PCM_ALAW, {-32768}), Bytes{0x2A});
 }
 
+TEST(PcmCodecTest, DialogueIsHeardOnBothSides) {
+  constexpr int kCentre = 2;
+  CodecContext context;
+  SoundFormat{CODEC_PCM_S16LE, 48000, 6}.describe(context);
+  ASSERT_TRUE(bind_codec<PcmDecoder>(context));
+  EXPECT_GT(context.downmix[kCentre].left, 0);
+  EXPECT_GT(context.downmix[kCentre].right, 0);
+}
+
 TEST(PcmCodecTest, OddInput) {
   EXPECT_EQ(decode(CODEC_PCM_S24LE, {0x56, 0x34, 0x12, 0xFF}), Sound{0x1234});
   EXPECT_EQ(decode(CODEC_PCM_S16LE, {}), Sound());

@@ -145,7 +145,7 @@ bool WmaDecoder::read_spectra(BitInStream& bits) {
   }
   for (int ch = 0; ch < wma_.channels; ++ch) {
     if (channels_[ch].coded) read_coefficients(bits, ch, total_gain);
-    if (wma_.version == 1 && wma_.channels == 2) bits.skip_bits(-bits.position() & 7);
+    if (wma_.version == 1 && wma_.channels == 2) bits.skip_to_byte();
   }
   return true;
 }

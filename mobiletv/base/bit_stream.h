@@ -27,7 +27,14 @@ class BitReader {
     if constexpr (kOrder == LSB_FIRST) return window() >> (position_ & 7) & ((1u << count) - 1);
     return __builtin_bswap32(window()) << (position_ & 7) >> 1 >> (31 - count);
   }
+  // Up to 255 bits, of which the last 64 count.
+  uint64_t get_long_bits(int count) requires(kOrder == MSB_FIRST) {
+    uint64_t bits = 0;
+    for (; count > 25; count -= 25) bits = bits << 25 | get_bits(25);
+    return bits << count | get_bits(count);
+  }
   void skip_bits(int count) { position_ += count; }
+  void skip_to_byte() { position_ = (position_ + 7) & ~7; }  // the next one, if not at its start
 
   // In bits from the start. What is left is negative once more was read than there is.
   int position() const { return position_; }

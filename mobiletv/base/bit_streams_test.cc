@@ -28,9 +28,7 @@ TEST(BitStreamTest, WhatIsWrittenIsReadAndZerosFollow) {
   std::fill(bytes.begin() + size, bytes.end(), 0xFF);
   BitInStream in(bytes.data(), size);
   for (const auto& [value, count] : values) {
-    const int low = std::min(count, 25), high = count - low;
-    const uint32_t upper = in.get_bits(high);
-    ASSERT_EQ(upper << low | in.get_bits(low), value);
+    ASSERT_EQ(in.get_long_bits(count), value);
   }
   ASSERT_LT(in.bits_left(), 8);
   for (int i = 0; i < 10; ++i) EXPECT_EQ(in.get_bits(25), 0u);

@@ -86,7 +86,7 @@ int ZlibInStream::read_block() {
 
 // The reader gets a stored block straight from the input.
 int ZlibInStream::read_stored() {
-  bits_.seek((bits_.position() + 7) & ~7);
+  bits_.skip_to_byte();
   const int length = bits_.get_bits(16), check = bits_.get_bits(16);
   if (bits_.bits_left() < 0 || length + check != 0xFFFF) return end_stream(0);
   start_ = bits_.data() + bits_.position() / 8;

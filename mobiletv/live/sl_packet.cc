@@ -10,17 +10,6 @@
 #include "mobiletv/live/mpegts_demuxer.h"
 #include "mobiletv/video/codec_tags.h"
 
-namespace {
-
-// Up to 255 bits, of which the last 64 count.
-uint64_t get_long_bits(BitInStream& bits, int count) {
-  uint64_t value = 0;
-  for (; count > 16; count -= 16) value = value << 16 | bits.get_bits(16);
-  return value << count | bits.get_bits(count);
-}
-
-}  // namespace
-
 // Returns the length of the header; 0 for a packet that has nothing after it.
 int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor& descriptor, const uint8_t* data,
                                        int size, int64_t* pts) {
@@ -49,7 +38,7 @@ int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor
     const bool has_bitrate = flag(descriptor.instant_bitrate_length > 0);
     if (has_decoding_time) bits.skip_bits(descriptor.time_stamp_length);
     if (has_display_time) {
-      const uint64_t time = get_long_bits(bits, descriptor.time_stamp_length);
+      const uint64_t time = bits.get_long_bits(descriptor.time_stamp_length);
       *pts = muldiv_round(time, 1000, descriptor.time_stamp_resolution);
     }
     bits.skip_bits(descriptor.au_length);

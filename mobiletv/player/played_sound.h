@@ -17,4 +17,4 @@ struct PlayedSound {
 
 // Converts what the stream's decoder has put out, in its place, as av_flags and av_audio_out ask. False for sound that
 // can't be played.
-bool convert_sound(const CodecContext& stream, PlayedSound* sound);
+bool convert_sound(CodecContext& stream, PlayedSound* sound);

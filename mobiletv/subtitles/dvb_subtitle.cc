@@ -16,8 +16,6 @@ constexpr int kMostPixels = 2 * 1920 * 1080;  // of all regions together
 
 int bytes_left(const MemInStream& segment) { return segment.size() - segment.position(); }
 
-void align_to_byte(BitInStream& data) { data.seek((data.position() + 7) & ~7); }
-
 // One shade for each of the colours that the standard gives to pixel codes of 8 bits.
 int default_luma(int code) {
   if (code < 8) return code ? 255 : 0;
@@ -279,7 +277,7 @@ void DvbSubDecoder::dvbsub_read_2bit_string(BitInStream& data, Line& line, const
       }
     }
   }
-  align_to_byte(data);
+  data.skip_to_byte();
 }
 
 // Codes of 4 bits:
@@ -310,7 +308,7 @@ void DvbSubDecoder::dvbsub_read_4bit_string(BitInStream& data, Line& line, const
       put_run(kind == 14 ? 9 + data.get_bits(4) : 25 + data.get_bits(8));
     }
   }
-  align_to_byte(data);
+  data.skip_to_byte();
 }
 
 // Whole bytes: a colour that isn't 0; 00 and a length of colour 0, where length 0 is the end; 00, a length with the

@@ -142,7 +142,7 @@ void DvdSubDecoder::decode_rle(uint32_t* pixels, int stride, int width, int line
       std::fill_n(pixels + x, run, AVSubtitleRect2::kEmpty | luma[code & 3]);
       x += run;
     }
-    bits.seek((bits.position() + 7) & ~7);
+    bits.skip_to_byte();
   }
 }
 

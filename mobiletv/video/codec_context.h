@@ -77,6 +77,12 @@ struct ChannelGains {
   int right = 0;
 };
 
+// Of samples that become one when the player lowers the sample rate.
+struct SampleSums {
+  int channels[2] = {};
+  int count = 0;
+};
+
 struct CodecContext {
   CodecContext() = default;
   CodecContext(const CodecContext&) = delete;
@@ -102,7 +108,7 @@ struct CodecContext {
   PoolPtr<uint32_t> palette;  // 256 colours, where pixels are indices
   int orientation = 0;        // how the display must turn the picture: bit 0 transposes, 1 mirrors left to right, 2 top
                               // to bottom
-  bool interlaced = false;    // the last picture consists of two fields of different times
+  bool interlaced = false;    // pictures consist of two fields of different times
 
   int sample_rate = 0;
   int channels = 0;
@@ -137,6 +143,7 @@ struct CodecContext {
 
   int64_t audio_pts = NO_TIME;  // the last time that came with a packet of sound
   int audio_bytes = 0;          // decoded since
+  SampleSums sample_sums;       // up to the end of the last packet
 
   FramePool frames;
   ObjectPtr<Decoder> decoder;  // null until one is bound

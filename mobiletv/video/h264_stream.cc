@@ -75,11 +75,6 @@ void read_order_counts(BitInStream& bits, H264Parameters* set) {
   }
 }
 
-uint32_t get_32_bits(BitInStream& bits) {
-  const uint32_t high = bits.get_bits(16);
-  return high << 16 | bits.get_bits(16);
-}
-
 // Of the usability information, only the timing counts.
 void read_usability(BitInStream& bits, H264Parameters* set) {
   constexpr uint32_t kOwnAspect = 255;
@@ -95,8 +90,8 @@ void read_usability(BitInStream& bits, H264Parameters* set) {
   }
   set->has_timing = bits.get_bits(1);
   if (set->has_timing) {
-    set->units_per_tick = get_32_bits(bits);
-    set->time_scale = get_32_bits(bits);
+    set->units_per_tick = bits.get_long_bits(32);
+    set->time_scale = bits.get_long_bits(32);
     set->fixed_frame_rate = bits.get_bits(1);
   }
   for (int i = 0; i < 2; ++i) {

@@ -61,6 +61,7 @@ class JpegDecoder : public Decoder {
 
   // ---- The picture
   AVFrame2 picture_;
+  PixelFormat2 format_;  // in the end; as long as there is black, its frame has four whole planes
   int mcu_columns_ = 0, mcu_rows_ = 0;
   int reduction_ = -1;  // that the kernel was built for
   IdctKernel idct_;

@@ -85,6 +85,24 @@ TEST_F(JpegDecoderTest, BlackDimsTheColoursOfCmyk) {
   EXPECT_GT(psnr(output_of(context), light), 45);
 }
 
+TEST_F(JpegDecoderTest, YcckLooksLikeCmyk) {
+  const JpegSamples inks = make_samples(40, 40, 4);
+  decode(write_jpeg(inks, {JCS_CMYK}));
+  const JpegSamples expected = output_of(context);
+  for (const int blocks : {1, 2}) {
+    decode(write_jpeg(inks, {JCS_YCCK, blocks, blocks}));
+    JpegSamples picture = output_of(context);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) {
+      uint8_t* const samples = &picture.samples[i];
+      const int y = samples[0], u = samples[1] - 128, v = samples[2] - 128;
+      samples[0] = std::clamp<int>(y + 1.402 * v, 0, 255);
+      samples[1] = std::clamp<int>(y - 0.344 * u - 0.714 * v, 0, 255);
+      samples[2] = std::clamp<int>(y + 1.772 * u, 0, 255);
+    }
+    EXPECT_GT(psnr(picture, expected), 35);
+  }
+}
+
 TEST_F(JpegDecoderTest, LargePicturesAreReduced) {
   for (auto [pixels, reduction] : {std::pair{0, 0}, {120 * 90, 0}, {60 * 45, 1}, {59 * 45, 2}, {1, 3}}) {
     for (bool progressive : {false, true}) {

@@ -109,6 +109,18 @@ TEST(SnapshotTest, PicturesAreTurnedAsOnTheDisplay) {
   }
 }
 
+TEST(SnapshotTest, InterlacedPicturesHaveNoTeeth) {
+  constexpr int kSize = 64;
+  const platform::Handset handset;
+  ShownPicture picture(PIX_YUV420, kSize, kSize);
+  CodecContext& context = picture.context;
+  for (int y = 0; y < kSize; ++y) memset(context.out_data[0] + y * context.out_linesize, y % 2 ? 180 : 60, kSize);
+  context.interlaced = true;
+  ASSERT_EQ(encode_jpg(u"/1.jpg"_s, context), 0);
+  const JpegSamples snapshot = read_jpeg(bytes(handset.Read("/1.jpg")));
+  for (int y = 2; y < kSize - 1; ++y) EXPECT_NEAR(snapshot.at(32, y, 0), snapshot.at(32, y - 1, 0), 8) << y;
+}
+
 TEST(SnapshotTest, NoiseFitsAndFailuresLeaveNothing) {
   const platform::Handset handset;
   const ShownPicture noise(PIX_YUV420, 640, 480, NOISE);

@@ -18,11 +18,11 @@ struct JpegSamples {
 };
 
 struct JpegOptions {
-  J_COLOR_SPACE colours = JCS_YCbCr;  // of the samples and the file
+  J_COLOR_SPACE colours = JCS_YCbCr;  // of the samples and the file; CMYK samples go into YCCK files
   int h = 1, v = 1;                   // blocks of the first component in an MCU, across and down
   bool progressive = false;
   int restart = 0;  // MCUs
-  int others = 1;   // blocks of the other components in an MCU, across
+  int others = 1;   // blocks of the other colours in an MCU, across
 };
 
 inline JpegSamples make_samples(int width, int height, int components) {
@@ -49,13 +49,15 @@ inline std::vector<uint8_t> write_jpeg(JpegSamples picture, const JpegOptions& o
   jpeg.image_width = picture.width;
   jpeg.image_height = picture.height;
   jpeg.input_components = picture.components;
-  jpeg.in_color_space = options.colours;
+  jpeg.in_color_space = options.colours == JCS_YCCK ? JCS_CMYK : options.colours;
   jpeg_set_defaults(&jpeg);
   jpeg_set_colorspace(&jpeg, options.colours);
   jpeg_set_quality(&jpeg, 95, TRUE);
-  jpeg.comp_info[0].h_samp_factor = options.h;
-  jpeg.comp_info[0].v_samp_factor = options.v;
-  for (int i = 1; i < jpeg.num_components; ++i) jpeg.comp_info[i].h_samp_factor = options.others;
+  for (int i = 0; i < jpeg.num_components; ++i) {
+    const bool is_fine = i == 0 || i == 3;
+    jpeg.comp_info[i].h_samp_factor = is_fine ? options.h : options.others;
+    jpeg.comp_info[i].v_samp_factor = is_fine ? options.v : 1;
+  }
   jpeg.restart_interval = options.restart;
   if (options.progressive) jpeg_simple_progression(&jpeg);
   jpeg_start_compress(&jpeg, TRUE);

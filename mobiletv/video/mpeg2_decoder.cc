@@ -39,7 +39,8 @@ int Mpeg2Decoder::codec_frame(const uint8_t* data, int size) {
     }
   }
   if (!has_picture_ || other_field_ || skips_slices_) return 0;
-  context->interlaced = headers_.picture.structure != MPEG2_FRAME || slices_.has_field_blocks();
+  // Not every picture of interlaced television shows it.
+  context->interlaced |= headers_.picture.structure != MPEG2_FRAME || slices_.has_field_blocks();
   return show(pictures_.shown(!headers_.sequence.low_delay), size);
 }
 

@@ -90,6 +90,14 @@ TEST(Mpeg2DecoderTest, PicturesComeOutWhenNothingIsShownBeforeThem) {
   EXPECT_EQ(immediate.pictures.size(), 8u);
 }
 
+TEST(Mpeg2DecoderTest, InterlacedStreamsStaySo) {
+  Mpeg2Stream stream;
+  for (const PacketPtr& packet : encode_small("flags=+ildct+ilme")) {
+    stream.decode(*packet);
+    EXPECT_TRUE(stream.context.interlaced);
+  }
+}
+
 // The byte `index` of the first unit of this kind.
 uint8_t& unit_byte(FFAVPacket& packet, int code, int index) {
   StartCodeUnits unit(packet.data(), packet.size);
@@ -123,6 +131,13 @@ TEST(Mpeg2DecoderTest, RefusesHeadersThatItCannotDecode) {
   EXPECT_EQ(stream.pictures.size(), 0u);
   for (const PacketPtr& packet : packets) EXPECT_GE(stream.decode(*packet), 0);
   EXPECT_EQ(stream.pictures.size(), 7u);
+}
+
+TEST(Mpeg2DecoderTest, ShowsNothingOfRefusedSequences) {
+  const std::vector<PacketPtr> packets = encode_small("g=8");
+  unit_byte(*packets[0], MPEG2_EXTENSION, 1) = 0x84;  // 4:2:2
+  Mpeg2Stream stream;
+  for (const PacketPtr& packet : packets) EXPECT_EQ(stream.decode(*packet), -1);
 }
 
 TEST(Mpeg2DecoderTest, DamageEndsWithItsSlice) {

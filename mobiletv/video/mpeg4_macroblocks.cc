@@ -97,7 +97,7 @@ bool Mpeg4Macroblocks::find_packet(const BitInStream& start, Mpeg4Packet* packet
   bits_.seek((bits_.position() | 7) + 1);
   if (headers_->read_packet_header(&bits_, macroblocks, packet)) return true;
   bits_ = start;
-  for (bits_.seek((start.position() + 7) & ~7); bits_.bits_left() > 27; bits_.skip_bits(8)) {
+  for (bits_.skip_to_byte(); bits_.bits_left() > 27; bits_.skip_bits(8)) {
     if (bits_.show_bits(16) == 0 && headers_->read_packet_header(&bits_, macroblocks, packet)) return true;
   }
   return false;
