@@ -60,7 +60,7 @@ int32 egc_APhBunchCue::rank(float fractionA, ebs_FloatArr& simArrA, ebs_IntArr& 
   idxArrA.setIndexSequence();
   for (int32 i = 0; i < size(); ++i) simArrA[i] = similarityA(jet(i));
   ebs_heapSortDescend(simArrA, idxArrA, 0, size() - 1);
-  const int32 wanted = ebs_toInt32(std::nearbyint(size() * fractionA));
+  const int32 wanted = ebs_round(size() * fractionA);
   return std::min(std::max(wanted, 1), size());
 }
 

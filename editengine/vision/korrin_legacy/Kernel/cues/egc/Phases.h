@@ -36,8 +36,7 @@ inline int32 egc_wrapIndex(int32 indexA, int32 sizeA) {
 
 // A position as the nearest pixel and the way from there.
 struct egc_Position {
-  egc_Position(float xA, float yA)
-      : x(ebs_toInt32(std::nearbyint(xA))), y(ebs_toInt32(std::nearbyint(yA))), dx(xA - x), dy(yA - y) {}
+  egc_Position(float xA, float yA) : x(ebs_round(xA)), y(ebs_round(yA)), dx(xA - x), dy(yA - y) {}
 
   int32 x;
   int32 y;

@@ -73,14 +73,14 @@ void egc_SpcKernel::create(const ets_Float2DVec& kA, float sigmaA, float precisi
   kE = kA;
   sigmaE = sigmaA;
   precisionE = precisionA;
-  imageWidthE = imageWidthA;
+  imageWidthE = 0;  // until all is there: memory may run out
   maxLevelE = maxLevelA;
   ets_Float2DVec k = kE;
   levelE = chooseLevel(k);
 
   const double falloff = k.sqrNorm() / (2.0 * sigmaE * sigmaE);
   const int32 wanted = ebs_toInt32(std::min(precisionE * 0.77 / std::sqrt(falloff), 1e6)) + 1;
-  const int32 size = std::max(std::min(wanted, (imageWidthE >> levelE) - 1), 2) | 1;
+  const int32 size = std::max(std::min(wanted, (imageWidthA >> levelE) - 1), 2) | 1;
   const int32 centre = size / 2;
 
   ert_TmplArr<ebs_Complex> samples(size * size);
@@ -104,6 +104,7 @@ void egc_SpcKernel::create(const ets_Float2DVec& kA, float sigmaA, float precisi
   }
   setPhases(kE.x, 1 << levelE, xPhaseArrE);
   setPhases(-kE.y, 1 << levelE, yPhaseArrE);
+  imageWidthE = imageWidthA;
 }
 
 ebs_Complex egc_SpcKernel::response(const eim_ShortImage& windowA) const {

@@ -1,10 +1,12 @@
 #pragma once
 
-#include <limits>
+#include <algorithm>
 
 #include "cues/enn/Net.h"
 
-// How perceptrons learn a batch. The references are an ebs_FloatArr of activities or an ebs_FloatArrArr of vectors.
+// How perceptrons learn a batch: in rounds, until one brings less than a thousandth both of the error that is left and
+// of what all rounds have brought. For the error may first fall slowly, and in the end it falls for ever, ever more
+// slowly. The references are an ebs_FloatArr of activities or an ebs_FloatArrArr of vectors.
 
 inline float enn_squaredError(float refA, float activityA) { return (refA - activityA) * (refA - activityA); }
 
@@ -25,14 +27,20 @@ float enn_learnBatch(enn_Net& netA, const ebs_Object& inObjA, const Refs& refsA,
   enn_MlpLearnParam learnParam;
   learnParam.copy(learnParamA);
   const float learnFactor = learnParam.learnFactorE * samples;
-  float error = std::numeric_limits<float>::max(), previousError;
-  do {
-    previousError = error;
-    error = 0;
+  const auto learnAll = [&] {
+    float error = 0;
     for (int32 j = 0; j < samples; ++j) {
       learnParam.learnFactorE = learnFactor * weightArrA[j];
       error += weightArrA[j] * enn_squaredError(refsA[j], netA.learn(enn_getElement(inObjA, j), refsA[j], learnParam));
     }
-  } while (error < previousError);
+    return error;
+  };
+  const float firstError = learnAll();
+  float error = firstError, gain;
+  do {
+    const float previousError = error;
+    error = learnAll();
+    gain = previousError - error;
+  } while (gain > 0 && gain >= 0.001f * std::min(error, firstError - error));
   return error;
 }

@@ -75,14 +75,16 @@ TEST_F(Networks, MoveTheirWeightsWithMomentumAndDecay) {
   EXPECT_NEAR(node.thresholdE, -0.125f * 0.9f - gain - 0.0625f, 1e-6f);
 }
 
-TEST_F(Networks, LearnBatchesUntilTheErrorStopsFalling) {
+TEST_F(Networks, LearnBatchesUntilTheErrorHardlyFalls) {
   const ebs_FloatArr references = {0, 1, 1, 0.5f};
   ebs_FloatArrArr vectors(4);
   for (int32 i = 0; i < 4; ++i) vectors[i] = {references[i]};
   enn_MlpNet byValue(2, {2, 1}), byVector = byValue;
   const float error = byValue.batchLearn(corners(), references, learnParam(0.5f));
-  EXPECT_LT(error, 0.05f);
+  EXPECT_LT(error, 0.06f);
   EXPECT_EQ(byVector.batchLearn(corners(), vectors, learnParam(0.5f)), error);
+  // Here it first falls by a ten-thousandth in each round, and it would never stop.
+  EXPECT_LT(enn_MlpNet(2, {2, 1}).batchLearn(corners(), {0, 1, 1, 0}, learnParam(0.5f)), 0.005f);
   EXPECT_THROW(byValue.batchLearn(corners(), references, {1, 1}, learnParam(0.5f)), ert_RangeError);
   EXPECT_THROW(byValue.batchLearn(corners(), {1, 1, 1, 1, 1}, learnParam(0.5f)), ert_RangeError);
   EXPECT_THAT(ert_messageOf([&] { byValue.batchLearn(references, references, learnParam(0.5f)); }),
@@ -151,9 +153,7 @@ TEST_F(Networks, ReadOlderStreamsAndRefuseWhatDoesNotFit) {
   } faults[] = {{"prenatal 3", "prenatal 2"},     {"prenatal 3", "prenatal -3"},        {"innodes = 3", "innodes = 4"},
                 {"outnodes = 1", "outnodes = 2"}, {"size = 3 ( 1, 2, 3 )", "( 1, 2 )"}, {"enn_Z", "enn_Y"}};
   for (const auto& [part, by] : faults) {
-    std::string text = kOldNet;
-    text.replace(text.find(part), std::string(part).size(), by);
-    EXPECT_THROW(fromText(net, text), ert_Error) << by;
+    EXPECT_THROW(fromText(net, ebs_changed(kOldNet, part, by)), ert_Error) << by;
   }
   EXPECT_THROW(fromText(fast,
                         "enn_FastMlpNet 1.01 enn_FastMlpNet version = 1.00 in nodes = 2 hidden nodes = 2 "

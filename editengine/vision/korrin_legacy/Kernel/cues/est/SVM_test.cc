@@ -36,9 +36,7 @@ TEST(est_SVM, ScoresByItsKernel) {
                 {"( 0, 1 )", "( 0, 1, 2 )"},
                 {"thr = 1\nkernel ref = NULL", "thr = 1\nkernel ref = est_SVM"}};
   for (const auto& [part, by] : faults) {
-    std::string text = kMachine + std::string("NULL");
-    text.replace(text.find(part), std::string(part).size(), by);
-    EXPECT_THROW(machine(text), ert_Error) << by;
+    EXPECT_THROW(machine(ebs_changed(kMachine + std::string("NULL"), part, by)), ert_Error) << by;
   }
 }
 
@@ -50,11 +48,17 @@ TEST(est_Kernels, FollowTheirFunctions) {
   for (const float sqrDistance : {10.0f, 8193.0f, 1e30f}) {
     EXPECT_EQ(est_GaussianKernel().relation({std::sqrt(sqrDistance)}, {0}), 0) << sqrDistance;
   }
+  const est_IdentityKernel identity;
   est_FermiKernel fermi;
   EXPECT_EQ(fermi.relation({1, 0}, {0, 1}), 0.5f);
   fermi.thresholdE = 1;
   fermi.factorE = 2;
   EXPECT_NEAR(fermi.selfRelation({1, 1}), 1 / (1 + std::exp(-2)), 1e-6);
+  for (const ets_ScalarRelation* const kernel :
+       std::initializer_list<const ets_ScalarRelation*>{&gaussian, &fermi, &identity}) {
+    EXPECT_EQ(kernel->relation({1}, {1, 5}), kernel->relation({1}, {1}));
+    EXPECT_THROW(kernel->relation({1, 5}, {1}), ert_RangeError);
+  }
 }
 
 TEST(est_Estimates, CompareAndWriteTheirDefaults) {

@@ -108,7 +108,7 @@ void evc_CompactCue::create(const evc_FloatCue& cueA, int32 bitsA) {
   dataArrE.fill(0);
   const float factor = max > 0 ? maxElement / max : 0;
   for (int32 i = 0; i < sizeE; ++i) {
-    const int32 element = ebs_toInt32(std::nearbyint(factor * vec[i]));
+    const int32 element = ebs_round(factor * vec[i]);
     const int32 unit = i * bitsE / 16, shift = i * bitsE % 16;
     const uint32 bits = (uint32(element) & ((1u << bitsE) - 1)) << shift;
     dataArrE[unit] |= static_cast<int16>(bits);

@@ -1,8 +1,9 @@
 #include "cues/evc/GraphImageRelator.h"
 
+#include "foundation/ebs/Limits.h"
+
 namespace {
 
-constexpr int32 kMaxSteps = 1000;
 constexpr float kUnknown = -1e30f;
 
 }  // namespace
@@ -91,7 +92,7 @@ void evc_ScanDispGraphImageRelator::fields(ebs_Fields& fieldsA) {
   fieldsA("scan step =  ", scanStepE);
   if (fieldsA.reading()) useCacheE = false;
   fieldsA("use cache = ", useCacheE, 101);
-  if (fieldsA.reading() && steps() > kMaxSteps) {
+  if (fieldsA.reading() && steps() > ebs_MAX_STEPS) {
     fieldsA.error("evc_ScanDispGraphImageRelator: steps of %g are too small for a width of %g", scanStepE, scanWidthE);
   }
 }
@@ -133,7 +134,7 @@ evc_ScanDispGraphImageRelator::Window* evc_ScanDispGraphImageRelator::window(con
   const int32 size = steps();
   if (cacheArrE->size() != graphA.cues().size()) cacheArrE->size(graphA.cues().size());
   Window& window = (*cacheArrE)[nodeA];
-  const ets_Int2DVec origin(ebs_toInt32(std::nearbyint(originA.x)), ebs_toInt32(std::nearbyint(originA.y)));
+  const ets_Int2DVec origin(ebs_round(originA.x), ebs_round(originA.y));
   const bool isNew = window.simArrE.size() != size * size;
   if (!isNew && window.originE == origin) return &window;
   ebs_FloatArr moved(size * size);

@@ -22,5 +22,7 @@ Integer ebs_toInteger(double valueA) {
 
 inline int32 ebs_toInt32(double valueA) { return ebs_toInteger<int32>(valueA); }
 inline int64 ebs_toInt64(double valueA) { return ebs_toInteger<int64>(valueA); }
+// The nearest integer, the even one of two.
+inline int32 ebs_round(double valueA) { return ebs_toInt32(std::rint(valueA)); }
 
 inline uint8 ebs_clampToByte(int32 valueA) { return static_cast<uint8>(std::clamp(valueA, 0, 255)); }

@@ -17,6 +17,12 @@ inline std::string ebs_streamOf(const ebs_Object& objectA, esm_IOType ioTypeA) {
   return std::string(reinterpret_cast<const char*>(out.data()), out.size());
 }
 
+// The text with newA in the place of oldA.
+inline std::string ebs_changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
+  EXPECT_THAT(textA, testing::HasSubstr(oldA));
+  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
+}
+
 // A new object of the class that the stream names.
 inline ebs_ObjectPtr ebs_objectFrom(const std::string& streamA) {
   esm_InMemStream in(streamA.data(), streamA.size(), esm_IO_DETECT);

@@ -34,7 +34,7 @@ ebs_Phase::ebs_Phase(float xA, float yA) {
   const float a = std::fabs(xA), b = std::fabs(yA);
   if (a == 0 && b == 0) return;
   // The angle to the nearer axis, then the octant's way to count it.
-  const int32 t = kArcTangents[ebs_toInt32(std::nearbyint(std::min(a, b) / std::max(a, b) * 16384))];
+  const int32 t = kArcTangents[ebs_round(std::min(a, b) / std::max(a, b) * 16384)];
   int32 angle = a > b ? t : 16384 - t;
   if (xA < 0) angle = 32768 - angle;
   if (yA < 0) angle = -angle;
@@ -65,7 +65,7 @@ void ebs_Phase::fields(ebs_Fields& fieldsA) {
     fieldsA.text("PI ");
   } else {
     fieldsA.in().check("PI");
-    unitsE = static_cast<uint16>(ebs_toInt32(std::nearbyint(float(halfTurns) * 32768)));
+    unitsE = static_cast<uint16>(ebs_round(float(halfTurns) * 32768));
   }
 }
 

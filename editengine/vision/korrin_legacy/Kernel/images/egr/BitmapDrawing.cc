@@ -30,9 +30,9 @@ void forOutline(int32 widthA, int32 heightA, Function rowA) {
   const float radiusX = widthA / 2.0f, radiusY = heightA / 2.0f;
   const auto inset = [=](int32 row) {
     const float t = (row + 1 - radiusY) / radiusY;
-    return ebs_toInt32(std::nearbyint((1 - std::sqrt(1 - t * t)) * radiusX));
+    return ebs_round((1 - std::sqrt(1 - t * t)) * radiusX);
   };
-  int32 inner = ebs_toInt32(std::nearbyint(radiusX));
+  int32 inner = ebs_round(radiusX);
   int32 row = 0;
   for (; row < radiusY; ++row) {
     const int32 next = inset(row), outer = std::min(next + 1, inner);

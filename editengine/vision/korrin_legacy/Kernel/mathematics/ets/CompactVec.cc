@@ -31,7 +31,7 @@ void ets_CompactVec::create(const ets_FloatVec& vecA, int32 bitsA) {
   uint32 buffer = 0;
   int32 filled = 0;
   for (const float element : vecA) {
-    const uint32 integer = ebs_toInt32(std::nearbyint(factor * element));
+    const uint32 integer = ebs_round(factor * element);
     buffer |= (integer & ((1u << bitsA) - 1)) << filled;
     filled += bitsA;
     if (filled >= 16) {

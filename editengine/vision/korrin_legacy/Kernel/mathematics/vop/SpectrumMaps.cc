@@ -84,7 +84,7 @@ struct Frequency {
 // Those of the band, row by row. The right half of the spectrum repeats the left one, of which the columns are named.
 std::vector<Frequency> frequenciesOfBand(float minA, float maxA) {
   const auto weightOf = [](float frequencyA) {
-    return ebs_toInt32(std::nearbyint(std::pow(frequencyA / std::numbers::pi * 4 * kHalf, 2)));
+    return ebs_round(std::pow(frequencyA / std::numbers::pi * 4 * kHalf, 2));
   };
   const int32 min = weightOf(minA), max = weightOf(maxA);
   std::vector<Frequency> frequencies;
@@ -110,7 +110,7 @@ void vop_Fd2AbsVecMap::fields(ebs_Fields& fieldsA) {
 }
 
 ets_FloatVec vop_Fd2AbsVecMap::map(const ets_FloatVec& inVecA) const {
-  const int32 width = widthE == -1 ? ebs_toInt32(std::nearbyint(std::sqrt(inVecA.size()))) : widthE;
+  const int32 width = widthE == -1 ? ebs_round(std::sqrt(inVecA.size())) : widthE;
   if (width <= 0 || int64(width) * width != inVecA.size()) {
     refuse("%i elements are no square image of width %i", inVecA.size(), width);
   }

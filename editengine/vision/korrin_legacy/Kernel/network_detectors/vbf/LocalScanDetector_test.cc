@@ -9,11 +9,6 @@ namespace {
 
 using testing::HasSubstr;
 
-std::string changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
-  EXPECT_THAT(textA, HasSubstr(oldA));
-  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
-}
-
 class vbf_LocalDetectors : public testing::Test {
  protected:
   void SetUp() override { vbf_initLib(); }
@@ -56,15 +51,15 @@ class vbf_LocalDetectors : public testing::Test {
 TEST_F(vbf_LocalDetectors, PullLandmarksToTheirPlaces) {
   const std::string advanced = faceE.advancedDetector();
   std::string levels =
-      changed(advanced, faceE.features(), "ebs_ObjectArr { " + faceE.features() + faceE.features() + "}\n");
-  levels = changed(levels, faceE.bitParam(), "ebs_ObjectArr { " + faceE.bitParam() + faceE.bitParam() + "}\n");
-  levels = changed(levels, "filter = false", "filter = true");
+      ebs_changed(advanced, faceE.features(), "ebs_ObjectArr { " + faceE.features() + faceE.features() + "}\n");
+  levels = ebs_changed(levels, faceE.bitParam(), "ebs_ObjectArr { " + faceE.bitParam() + faceE.bitParam() + "}\n");
+  levels = ebs_changed(levels, "filter = false", "filter = true");
   const std::pair<const char*, std::string> detectors[] = {
       {"simple", faceE.detector()},
       {"advanced", advanced},
       {"reduced", faceE.advancedDetector(1)},
       {"sequential", levels},
-      {"weighted", changed(levels, "weighted position = false", "weighted position = true")},
+      {"weighted", ebs_changed(levels, "weighted position = false", "weighted position = true")},
   };
   for (const auto& [name, detector] : detectors) {
     SCOPED_TRACE(name);
@@ -93,7 +88,7 @@ TEST_F(vbf_LocalDetectors, DecideAboutMissingLandmarks) {
     mean.append(place.x);
     mean.append(place.y);
   }
-  expectFace(process(changed(detector, "pca map = NULL", "pca map = " + ebs_streamOf(shapes, esm_IO_TEXT)), image),
+  expectFace(process(ebs_changed(detector, "pca map = NULL", "pca map = " + ebs_streamOf(shapes, esm_IO_TEXT)), image),
              kMissing);
   EXPECT_LT(error(kMissing), 1);
 
@@ -101,7 +96,7 @@ TEST_F(vbf_LocalDetectors, DecideAboutMissingLandmarks) {
   faceE.paste(kMissing, {5, 0}, poseE, image);
   process(detector, image);
   EXPECT_GT(activitiesE[kMissing], 0);
-  expectFace(process(changed(detector, "outlier distance = -1", "outlier distance = 3"), image, 1), kMissing);
+  expectFace(process(ebs_changed(detector, "outlier distance = -1", "outlier distance = 3"), image, 1), kMissing);
 }
 
 TEST_F(vbf_LocalDetectors, FindNothingWhereNothingIs) {
@@ -111,9 +106,9 @@ TEST_F(vbf_LocalDetectors, FindNothingWhereNothingIs) {
   const std::string single = detector.substr(0, detector.find("nodes = 12")) +
                              "scan nodes: \"eye\" \"left\" ( 0, 0 ) end_of_nodes " +
                              detector.substr(detector.find("weighted position"));
-  for (const std::string& text :
-       {single, changed(single, "filter = false", "filter = true"),
-        changed(changed(detector, "scan width = 16", "scan width = 0"), "positions = false", "positions = true")}) {
+  for (const std::string& text : {single, ebs_changed(single, "filter = false", "filter = true"),
+                                  ebs_changed(ebs_changed(detector, "scan width = 16", "scan width = 0"),
+                                              "positions = false", "positions = true")}) {
     EXPECT_EQ(process(text, blank), 0);
     EXPECT_LT(activitiesE.max(), 0);
     for (int32 node = 0; node < faceE.kNodes; ++node) EXPECT_LT(error(node), 8);
@@ -121,8 +116,8 @@ TEST_F(vbf_LocalDetectors, FindNothingWhereNothingIs) {
 }
 
 TEST_F(vbf_LocalDetectors, DropDisabledNodes) {
-  const ebs_ObjectPtr detector =
-      ebs_objectFrom(changed(changed(faceE.advancedDetector(), "\"node3\"", "\"-\""), "nodes = false", "nodes = true"));
+  const ebs_ObjectPtr detector = ebs_objectFrom(
+      ebs_changed(ebs_changed(faceE.advancedDetector(), "\"node3\"", "\"-\""), "nodes = false", "nodes = true"));
   const std::string text = ebs_streamOf(*detector, esm_IO_TEXT);
   EXPECT_THAT(text, HasSubstr("nodes = 11\n"));
   EXPECT_THAT(text, testing::Not(HasSubstr("\"-\"")));
@@ -154,9 +149,9 @@ TEST_F(vbf_LocalDetectors, RefuseModelsThatTheyCannotRun) {
        "more bit parameters"},
   };
   for (const auto& [from, to, reason] : cases) {
-    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(changed(text, from, to)); }), HasSubstr(reason));
+    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_changed(text, from, to)); }), HasSubstr(reason));
   }
-  const std::string reduced = changed(faceE.advancedDetector(1), "filter = false", "filter = true");
+  const std::string reduced = ebs_changed(faceE.advancedDetector(1), "filter = false", "filter = true");
   EXPECT_THAT(ert_messageOf([&] { process(reduced, eim_ByteImage(99, 99)); }), HasSubstr("scannerE.scaleExp() != 0"));
 }
 

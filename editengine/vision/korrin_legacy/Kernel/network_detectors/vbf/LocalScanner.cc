@@ -1,5 +1,6 @@
 #include "network_detectors/vbf/LocalScanner.h"
 
+#include "foundation/ebs/Limits.h"
 #include "patch_detectors/vlf/Pyramid.h"
 
 void vbf_LocalScanner::fields(ebs_Fields& fieldsA) {
@@ -12,9 +13,9 @@ void vbf_LocalScanner::fields(ebs_Fields& fieldsA) {
 }
 
 void vbf_LocalScanner::checkIntegrity() const {
-  constexpr int32 kMaxExp = 15;
+  const double phases = std::exp2(2.0 * scaleExpE);
   if (patchWidthE >= 0 && patchWidthE <= INT16_MAX && patchHeightE >= 0 && patchHeightE <= INT16_MAX &&
-      scaleExpE >= 0 && scaleExpE <= kMaxExp) {
+      scaleExpE >= 0 && phases <= ebs_MAX_STEPS) {
     return;
   }
   throw ert_Error("void vbf_LocalScanner::checkIntegrity() const:\ninvalid patch size (%i x %i) or scale exp (%i)",

@@ -73,9 +73,7 @@ TEST_F(vbf_ScanDetectors, RefuseModelsThatTheyCannotRun) {
       {"border width = 6", "border width = -1", "border width"},
   };
   for (const auto& [from, to, reason] : cases) {
-    ebs_String changed = text;
-    changed.replace(from, to);
-    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(changed.string()); }), HasSubstr(reason));
+    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_changed(text, from, to)); }), HasSubstr(reason));
   }
   vde_DetInfoArr infos;
   EXPECT_THAT(ert_messageOf([&] { vbf_ScanDetector().process(imageE, {}, infos); }), HasSubstr("feature missing"));

@@ -28,9 +28,8 @@ struct NetworkFeatures : testing::Test {
 
   // The same feature with an 8-bit network, as a stream with the float one gives it.
   vin_Int8Feature int8Feature() const {
-    std::string text = ebs_streamOf(featureE, esm_IO_TEXT);
     vin_Int8Feature feature;
-    feature.copy(*ebs_objectFrom(text.replace(text.find("vin_Feature"), 11, "vin_Int8Feature")));
+    feature.copy(*ebs_objectFrom(ebs_changed(ebs_streamOf(featureE, esm_IO_TEXT), "vin_Feature", "vin_Int8Feature")));
     return feature;
   }
 

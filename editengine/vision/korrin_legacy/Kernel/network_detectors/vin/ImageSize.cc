@@ -1,5 +1,7 @@
 #include "network_detectors/vin/ImageSize.h"
 
+#include "foundation/ebs/Limits.h"
+
 void vin_ImageSize::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -7,7 +9,8 @@ void vin_ImageSize::fields(ebs_Fields& fieldsA) {
     fieldsA("w = ", w);
     fieldsA("h = ", h);
   });
-  if (fieldsA.reading() && (w < 0 || h < 0)) fieldsA.error("there is no image of %i x %i pixels", w, h);
+  const bool isPossible = w >= 0 && h >= 0 && area() <= ebs_MAX_PIXELS / 4;
+  if (fieldsA.reading() && !isPossible) fieldsA.error("there is no image of %i x %i pixels", w, h);
 }
 
 bool vin_ImageSize::fits(const vin_Offset& offsetA, const vin_ImageSize& sizeA) const {

@@ -40,7 +40,7 @@ void vin_warpPicture(const eim_ByteImage& pictureA, const ets_Float2DAlt& altA, 
 template <class Image>
 void vin_cutPicture(const eim_ByteImage& pictureA, const ets_Double2DVec& cornerA, const vin_ImageSize& sizeA,
                     Image& inputA) {
-  const vin_Offset offset(ebs_toInt32(std::rint(cornerA.x)), ebs_toInt32(std::rint(cornerA.y)));
+  const vin_Offset offset(ebs_round(cornerA.x), ebs_round(cornerA.y));
   if (vin_ImageSize(pictureA.width(), pictureA.height()).fits(offset, sizeA)) {
     return vin_importPixels(vin_block(pictureA, offset), sizeA, inputA);
   }

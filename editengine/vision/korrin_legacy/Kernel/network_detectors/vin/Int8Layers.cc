@@ -61,12 +61,13 @@ constexpr int32 kBlock = 8;
 
 int32 blocksFor(int32 sizeA) { return (sizeA + kBlock - 1) / kBlock; }
 
-void widen(const ert_TmplArr<vin_Int8Image>& weightsA, int32 blocksA, ebs_ShortArr& widenedA) {
-  widenedA.size(weightsA.size() * blocksA * kBlock);
+void widen(const ert_TmplArr<vin_Int8Image>& weightsA, ebs_ShortArr& widenedA) {
+  const int32 size = weightsA.size() > 0 ? blocksFor(weightsA[0].size()) * kBlock : 0;
+  widenedA.size(weightsA.size() * size);
   int16* to = widenedA.data();
   for (const vin_Int8Image& weights : weightsA) {
-    std::fill(std::copy(weights.begin(), weights.end(), to), to + blocksA * kBlock, 0);
-    to += blocksA * kBlock;
+    std::fill(std::copy(weights.begin(), weights.end(), to), to + size, 0);
+    to += size;
   }
 }
 
@@ -138,7 +139,7 @@ int32 vin_BundledNormInt8Layer::run(const From& fA, int32 fExpA, const To& rA, e
   shapeE.forEachGroup(fA, rA, [&](const int8* from, int8* to) {
     const float length2 = shapeE.groundE + squareFactor * float(ebs_dotProduct(from, from, shapeE.fBundleE));
     // In units of 2 ^ -23, so that the product has 16 bits more than the result.
-    const int64 factor = ebs_toInt32(std::nearbyint(unit / std::sqrt(double(length2))));
+    const int64 factor = ebs_round(unit / std::sqrt(double(length2)));
     std::transform(from, from + shapeE.fBundleE, to, [=](int8 code) {
       return static_cast<int8>(std::clamp<int64>((factor * code + 32768) >> 16, -128, 127));
     });
@@ -150,6 +151,7 @@ template <class Shape>
 void vin_WeightInt8Layer<Shape>::checkIntegrity() const {
   this->shapeE.check();
   vin_checkWeights(this->shapeE, weightImageArrE);
+  widen(weightImageArrE, widenedE);
 }
 
 template <class Shape>
@@ -163,19 +165,18 @@ void vin_WeightInt8Layer<Shape>::parameters(ebs_Fields& fieldsA) {
 template <class Shape>
 int32 vin_WeightInt8Layer<Shape>::run(const From& fA, int32 fExpA, const To& rA, ebs_ObjectStack& stackA) const {
   if (weightImageArrE.size() == 0) return rExpE;
-  ebs_Lent<ebs_ShortArr> patch(stackA), weights(stackA);
+  ebs_Lent<ebs_ShortArr> patch(stackA);
   ebs_Lent<ebs_IntArr> sums(stackA);
   ebs_Lent<ebs_IntArr> shifts(stackA);  // from the exponents of the sums to that of the result
   shifts->size(weightImageArrE.size());
   std::transform(weightImageArrE.begin(), weightImageArrE.end(), shifts->begin(),
                  [=, this](const vin_Int8Image& weights) { return rExpE - fExpA - weights.expE; });
   const int32 blocks = blocksFor(weightImageArrE[0].size());
-  widen(weightImageArrE, blocks, *weights);
   patch->size(blocks * kBlock);
   patch->fill(0);
   this->shapeE.run(
       fA, rA, patch->data(), *sums,
-      [&](int32* sumsA) { multiply(weights->data(), weightImageArrE.size(), patch->data(), blocks, sumsA); },
+      [&](int32* sumsA) { multiply(widenedE.data(), weightImageArrE.size(), patch->data(), blocks, sumsA); },
       [&](const int32* sumsA, int32 firstA, int32 countA, int8* resultsA) {
         std::transform(sumsA, sumsA + countA, shifts->data() + firstA, resultsA, toCode);
       });

@@ -86,6 +86,9 @@ class vin_WeightInt8Layer : public vin_ShapeLayer<vin_Int8Layer, Shape> {
   using typename vin_Int8Layer::To;
   void parameters(ebs_Fields& fieldsA) override;
   int32 run(const From& fA, int32 fExpA, const To& rA, ebs_ObjectStack& stackA) const override;
+
+ private:
+  mutable ebs_ShortArr widenedE;  // the weights as they are multiplied; checkIntegrity makes them
 };
 
 class vin_BundledConvInt8Layer : public vin_WeightInt8Layer<vin_ConvShape> {

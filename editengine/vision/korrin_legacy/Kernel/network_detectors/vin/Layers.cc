@@ -49,6 +49,7 @@ ebs_ObjectRef convertWeights(const vin_WeightLayer<Shape>& layerA) {
   auto& layer = ref.object<Int8Layer>();
   layer.rExpE = layerA.rExpE;
   layerA.weightImageArrE.toInt8(layer.weightImageArrE);
+  layer.checkIntegrity();
   return ref;
 }
 

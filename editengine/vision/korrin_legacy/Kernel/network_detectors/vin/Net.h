@@ -10,7 +10,8 @@
 // vin_Net and its layers (Layers.h) compute with floats, vin_Int8Net and its layers (Int8Layers.h) the same with 8-bit
 // codes, several times as fast; convertToInt8 makes one of the other. A stack runs layers one after another.
 //
-// The members of layers are open: who changes them calls checkIntegrity before the layer runs.
+// The members of layers are open: who changes them calls checkIntegrity before the layer runs, which also prepares the
+// weights of 8-bit layers.
 
 // What both families have in common.
 template <class Base>

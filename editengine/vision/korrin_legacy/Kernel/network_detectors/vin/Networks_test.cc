@@ -221,6 +221,25 @@ TEST_F(Networks, EightBitLayersComputeAsTheFloatOnes) {
   }
 }
 
+TEST_F(Networks, EightBitLayersFollowTheirWeights) {
+  const vin_ImageSize size(40, 12);
+  vin_Int8Image image;
+  image.import(randomImage(size.w, size.h));
+  ebs_ObjectStack stack;
+  const auto resultOf = [&](const vin_Int8Net& layerA) {
+    vin_Int8Image result;
+    result.init(size.w, size.h, 0, 0);
+    layerA.fwdMap(image, result, stack);
+    return std::vector<int8>(result.begin(), result.end());
+  };
+  const ebs_ObjectRef first = full().convertToInt8(), second = full().convertToInt8();
+  auto layer = first.object<vin_FullInt8Layer>();
+  EXPECT_NE(resultOf(layer), resultOf(second.object<vin_Int8Net>()));
+  layer.weightImageArrE = second.object<vin_FullInt8Layer>().weightImageArrE;
+  layer.checkIntegrity();
+  EXPECT_EQ(resultOf(layer), resultOf(second.object<vin_Int8Net>()));
+}
+
 TEST_F(Networks, ImagesConvertToEightBits) {
   const auto exponentAndCode = [](float pixelA) {
     vin_Int8Image image;

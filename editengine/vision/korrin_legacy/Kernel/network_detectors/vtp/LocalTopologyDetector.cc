@@ -1,5 +1,6 @@
 #include "network_detectors/vtp/LocalTopologyDetector.h"
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "network_detectors/vtp/Pixels.h"
@@ -87,8 +88,7 @@ class Face {
 }  // namespace
 
 void vtp_LocalTopologyDetector::fields(ebs_Fields& fieldsA) {
-  constexpr int32 kMaxCropSize = 8192;  // more than faces have
-  ebs_ObjectRef overrides;              // serve once, and are not written again
+  ebs_ObjectRef overrides;  // serve once, and are not written again
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
   fieldsA.block([&] {
@@ -103,7 +103,7 @@ void vtp_LocalTopologyDetector::fields(ebs_Fields& fieldsA) {
     fieldsA("detector overrides = ", overrides);
   });
   if (fieldsA.writing()) return;
-  if (std::min(cropWidthE, cropHeightE) < 1 || std::max(cropWidthE, cropHeightE) > kMaxCropSize) {
+  if (std::min(cropWidthE, cropHeightE) < 1 || int64(cropWidthE) * cropHeightE > ebs_MAX_PIXELS) {
     fieldsA.error("a crop of %i x %i pixels is out of range", cropWidthE, cropHeightE);
   }
   if (const auto* const names = dynamic_cast<const ebs_IntAssoc*>(symmetryMapE.ptr())) {
@@ -163,8 +163,8 @@ ets_Float3DAlt vtp_LocalTopologyDetector::cut(const eim_ByteImage& imageA, const
   if (pixel < 1) {  // a small face keeps its size, and the crop ends with the image
     const float halfWidth = cropWidthE * pixel / 2, halfHeight = cropHeightE * pixel / 2;
     const ets_IntRect section =
-        imageA.rect() & ets_IntRect(vtp_round(center.x - halfWidth), vtp_round(center.y - halfHeight),
-                                    vtp_round(center.x + halfWidth), vtp_round(center.y + halfHeight));
+        imageA.rect() & ets_IntRect(ebs_round(center.x - halfWidth), ebs_round(center.y - halfHeight),
+                                    ebs_round(center.x + halfWidth), ebs_round(center.y + halfHeight));
     cropA.copy(imageA, section);
     toCrop.vecE = ets_Float3DVec(-section.vecMin.x, -section.vecMin.y, 0);
   } else {

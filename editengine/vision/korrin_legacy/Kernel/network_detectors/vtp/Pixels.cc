@@ -13,7 +13,7 @@ void aroundPosition(const eim_TmplImage<Pixel>& imageA, const ets_Float2DVec& po
   // In this order a position that is no number becomes one inside.
   const float x = std::max(0.51f, std::min(width - 0.51f, posA.x));
   const float y = std::max(0.51f, std::min(height - 0.51f, posA.y));
-  const int32 right = std::min(vtp_round(x), width - 1), lower = std::min(vtp_round(y), height - 1);
+  const int32 right = std::min(ebs_round(x), width - 1), lower = std::min(ebs_round(y), height - 1);
   const float fx = x - right + 0.5f, fy = y - lower + 0.5f;
   const Pixel* const upperRow = imageA.row(lower - 1) + right;
   const Pixel* const lowerRow = imageA.row(lower) + right;

@@ -10,6 +10,3 @@ ets_Float3DVec vtp_rgbVec(const eim_Image& imageA, const ets_Float2DVec& posA);
 float vtp_floatPixel(const eim_Image& imageA, const ets_Float2DVec& posA);
 
 inline uint8 vtp_rgbToGray(const ebs_RGBByte& colorA) { return eim_luminance(colorA); }
-
-// The nearest integer, of two the even one.
-inline int32 vtp_round(double valueA) { return ebs_toInt32(std::nearbyint(valueA)); }

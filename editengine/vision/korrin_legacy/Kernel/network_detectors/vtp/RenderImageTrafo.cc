@@ -55,7 +55,7 @@ vtp_Model vtp_RenderImageTrafo::createModel(const eim_Image& inImageA, const egp
   vtp_Mesh mesh = *refMeshE;
   const ege_RBFMap3D warp = mesh.warp(inGraphA);
   vtp_Model model;
-  model.create(mesh, inImageA, true, std::max(1, vtp_round(0.5 / scale)));
+  model.create(mesh, inImageA, true, std::max(1, ebs_round(0.5 / scale)));
   if (!targetMeshE) return model;
 
   if (targetMeshE->posArrE.size() != mesh.posArrE.size()) {

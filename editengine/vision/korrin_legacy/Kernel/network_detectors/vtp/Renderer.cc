@@ -14,7 +14,7 @@ enum Label : uint8 {
 };
 
 ebs_RGBByte toColor(const ets_Float3DVec& vecA) {
-  const auto toByte = [](float channelA) { return ebs_clampToByte(vtp_round(channelA)); };
+  const auto toByte = [](float channelA) { return ebs_clampToByte(ebs_round(channelA)); };
   return {toByte(vecA.x), toByte(vecA.y), toByte(vecA.z)};
 }
 
@@ -101,7 +101,7 @@ class Canvas {
     for (int32 x = beginA; x < endA; ++x) {
       const float place = x - beginA + 0.5f;
       const auto between = [&](uint8 leftA, uint8 rightA) {
-        return ebs_clampToByte(vtp_round(leftA + static_cast<float>((rightA - leftA) * part) * place));
+        return ebs_clampToByte(ebs_round(leftA + static_cast<float>((rightA - leftA) * part) * place));
       };
       row[x] = eim_perChannel(between, *left, *right);
     }
@@ -113,7 +113,7 @@ class Canvas {
     for (int32 i = 1; i <= countA; ++i) {
       factor *= 0.99f;
       const auto faded = [&](uint8 faceA, uint8 backgroundA) {
-        return ebs_clampToByte(vtp_round(backgroundA + (faceA - backgroundA) * factor));
+        return ebs_clampToByte(ebs_round(backgroundA + (faceA - backgroundA) * factor));
       };
       lastA[i * stepA] = eim_perChannel(faded, *lastA, backgroundE);
     }
@@ -227,7 +227,7 @@ Pixel mix(const eim_Image& textureA, const ets_Float2DVec& place1A, float part1A
     return toColor(vtp_rgbVec(textureA, place1A) * part1A + vtp_rgbVec(textureA, place2A) * part2A);
   } else {
     return ebs_clampToByte(
-        vtp_round(part2A * vtp_floatPixel(textureA, place2A) + part1A * vtp_floatPixel(textureA, place1A)));
+        ebs_round(part2A * vtp_floatPixel(textureA, place2A) + part1A * vtp_floatPixel(textureA, place1A)));
   }
 }
 

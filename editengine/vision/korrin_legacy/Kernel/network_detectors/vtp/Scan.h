@@ -23,12 +23,12 @@ void vtp_scanTriangle(const ets_Triangle3D& triangleA, int32 widthA, int32 heigh
     const float dy = endA.y - startA.y;
     return dy == 0 ? startA.x : startA.x + (yA - startA.y) * ((endA.x - startA.x) / dy);
   };
-  const int32 end = std::min(vtp_round(a.y), heightA);
-  for (int32 y = std::max(vtp_round(c.y), 0); y < end; ++y) {
+  const int32 end = std::min(ebs_round(a.y), heightA);
+  for (int32 y = std::max(ebs_round(c.y), 0); y < end; ++y) {
     const float center = y + 0.5f;
     const ets_Float2DVec& start = center >= b.y ? a : c;
-    const int32 x1 = std::max(vtp_round(xAt(center, start, left)), 0);
-    const int32 x2 = std::min(vtp_round(xAt(center, start, right)), widthA);
+    const int32 x1 = std::max(ebs_round(xAt(center, start, left)), 0);
+    const int32 x2 = std::min(ebs_round(xAt(center, start, right)), widthA);
     if (x1 < x2) rowA(y, x1, x2);
   }
 }

@@ -1,5 +1,6 @@
 #include "network_detectors/vtp/TopologyFit.h"
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/egp/Alignment.h"
 #include "network_detectors/vtp/Moments.h"
 
@@ -174,6 +175,8 @@ void vtp_TopologyFit::fields(ebs_Fields& fieldsA) {
     fieldsA("rigid iterations = ", rigidIterationsE);
     fieldsA("isotropic fit =    ", isotropicFitE);
   });
+  if (fieldsA.reading() && rigidIterationsE > ebs_MAX_STEPS)
+    fieldsA.error("%i rigid iterations are too many", rigidIterationsE);
 }
 
 float vtp_TopologyFit::fit(const vtp_Topology& topologyA, const vtp_Detection& detectionA, int32 iterationsA,

@@ -114,9 +114,7 @@ TEST_F(vcf_CascadeFeatures, RefuseWhatWouldReadOutsideThePicture) {
                {"x = 3", "x = 7", "void vcf_RectData::checkIntegrity("},
                {"active stages = 22", "active stages = 23", "activeStagesE > stageSizeArrE.size()"}};
   for (const auto& [from, to, message] : cases) {
-    std::string text = cascade;
-    text.replace(text.find(from), strlen(from), to);
-    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(text); }), testing::HasSubstr(message));
+    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_changed(cascade, from, to)); }), testing::HasSubstr(message));
   }
   // Grey pictures have too few sums for them.
   const std::string sequence = "vlf_Sequence 1.00 arr = ebs_ObjectArr { " + cascade + " } active size = 1";

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/RGBByteImage.h"
 #include "patch_detectors/vcf/Feature.h"
 #include "patch_detectors/vlf/Pyramid.h"
@@ -63,7 +64,7 @@ void vcf_Image3C::free() {
 }
 
 void vcf_Image3C::size(int32 widthA, int32 heightA) {
-  if (int64(widthA) * heightA > vlf_MAX_PIXELS) {
+  if (int64(widthA) * heightA > ebs_MAX_PIXELS) {
     throw ert_Error("vcf_Image3C: an image of %i x %i pixels is too large", widthA, heightA);
   }
   dataE.size(widthA * heightA * kBytes);
@@ -104,7 +105,7 @@ ets_Float3DVec vcf_Image3C::create(const eim_SegmLCByteImage& imageA, int32 leve
   };
   const ets_IntRect region(halved(regionA.vecMin), halved(regionA.vecMax)), part = region & imageA.rect();
   const double step = std::ldexp(scaleA, -levelA);
-  const auto margin = [step](int32 pixelsA) { return ebs_toInt32(std::rint(pixelsA / step)); };
+  const auto margin = [step](int32 pixelsA) { return ebs_round(pixelsA / step); };
   const int32 left = margin(part.vecMin.x - region.vecMin.x), top = margin(part.vecMin.y - region.vecMin.y);
   const ets_IntRect inner(left, top, left + ebs_toInt32(part.width() / step), top + ebs_toInt32(part.height() / step));
   size(inner.vecMax.x + margin(region.vecMax.x - part.vecMax.x),

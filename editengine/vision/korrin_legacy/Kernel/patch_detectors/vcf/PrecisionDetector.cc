@@ -115,7 +115,7 @@ void vcf_PrecisionDetector::init() const {
     throw ert_Error("void vcf_PrecisionDetector::init() const:\ninvalid value of split size (%i)", splitSizeE);
   }
   vlf_TwoStageDetector::init();
-  if (maxObjectsE >= 0) searchE->maxObjects = ebs_toInt32(std::rint(maxObjectsE));
+  if (maxObjectsE >= 0) searchE->maxObjects = ebs_round(maxObjectsE);
 }
 
 float vcf_PrecisionDetector::refDistance(const char* signatureA) const {
@@ -149,7 +149,7 @@ void vcf_PrecisionDetector::scan(const eim_Image& imageA, const ets_IntRect& reg
   }
   colors->uvRow(0);  // throws when the two planes do not fit each other
   const int32 colorFormat = dynamic_cast<const vcf_Specs&>(mainChannelsE.channel(0).specs()).colorFormatE;
-  const int32 maxHits = maxObjectsE >= 0 ? ebs_toInt32(std::rint(detectionsPerObjectE * maxObjectsE)) : INT32_MAX;
+  const int32 maxHits = maxObjectsE >= 0 ? ebs_round(detectionsPerObjectE * maxObjectsE) : INT32_MAX;
   HalvedRegion region(*colors, regionA);
   vcf_Picture picture;
   for (float scale = searchE->minScale; scale < maxScaleA; scale *= scaleStepE) {
@@ -165,7 +165,7 @@ void vcf_PrecisionDetector::scan(const eim_Image& imageA, const ets_IntRect& reg
 }
 
 std::vector<ets_IntRect> vcf_PrecisionDetector::tiles(const ets_IntRect& regionA, float scaleA) const {
-  const auto scaled = [scaleA](double pixelsA) { return ebs_toInt32(std::rint(pixelsA * scaleA)); };
+  const auto scaled = [scaleA](double pixelsA) { return ebs_round(pixelsA * scaleA); };
   const ets_Int2DVec border(scaled(borderE.widthE), scaled(borderE.heightE));
   const ets_IntRect whole(regionA.vecMin - border, regionA.vecMax + border);
   // One side of the tiles: pairs of their first pixel and the one behind their last.

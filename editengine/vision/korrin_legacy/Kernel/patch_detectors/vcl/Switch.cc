@@ -37,12 +37,12 @@ void vcl_BinSwitch::fields(ebs_Fields& fieldsA) {
 int32 vcl_BinSwitch::process(const egp_SpatialGraph& graphA) const {
   const vcl_Switch* const processor = switchIn(processorE, kOfGraph);
   if (!processor) refuseProcessor(processorE, kOfGraph);
-  return processor->process(graphA) == ebs_toInt32(std::rint(decisionE));
+  return processor->process(graphA) == ebs_round(decisionE);
 }
 
 int32 vcl_BinSwitch::process(const eim_Image& imageA, const egp_SpatialGraph& graphA) const {
   if (const vcl_Switch* const processor = switchIn(processorE, kOfImage)) {
-    return processor->process(imageA, graphA) == ebs_toInt32(std::rint(decisionE));
+    return processor->process(imageA, graphA) == ebs_round(decisionE);
   }
   const auto* const classifier = dynamic_cast<const vcl_BinClassifier*>(processorE.ptr());
   if (!classifier) refuseProcessor(processorE, kOfImage);

@@ -196,7 +196,7 @@ bool vlf_ChannelDetector::changeRollRange(float startA, float extentA) {
 }
 
 bool vlf_ChannelDetector::changeSensitivity(float sensitivityA) {
-  const int32 sensitivity = std::clamp(ebs_toInt32(std::rint(sensitivityA)), -INT32_MAX / 2, INT32_MAX / 2);
+  const int32 sensitivity = std::clamp(ebs_round(sensitivityA), -INT32_MAX / 2, INT32_MAX / 2);
   hitLimitE = 1 - std::min(sensitivity, 0);
   clippedStagesE = std::max(sensitivity, 0);
   searchE.reset();

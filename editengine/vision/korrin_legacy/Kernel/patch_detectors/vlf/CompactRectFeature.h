@@ -44,7 +44,7 @@ class vlf_RectCascade : public vlf_CompactFeature<Self, Atom, Feature> {
     return this->runStages(opinionA, stageAdder(patchA, vlf_rectNorm(variance)));
   }
   int32 evaluate(const vlf_Patch& patchA, float invSigmaA, vlf_Opinion& opinionA) const override {
-    return this->runStages(opinionA, stageAdder(patchA, ebs_toInt32(std::rint(invSigmaA * 16384))));
+    return this->runStages(opinionA, stageAdder(patchA, ebs_round(invSigmaA * 16384)));
   }
   using Feature::accept;
   int32 accept(const vlf_Patch& patchA, float invSigmaA) const override {

@@ -121,9 +121,7 @@ TEST_F(vlf_Features, RefusesFeaturesThatWouldReadOutsideTheWindow) {
                {"active stages = 2", "active stages = 3", "activeStagesE > stageSizeArrE.size()"},
                {"rej thr arr = ebs_FloatArr ( 0", "rej thr arr = ebs_FloatArr (", "rejThrArrE.size()"}};
   for (const auto& [from, to, message] : cases) {
-    std::string text = plainFeature(2);
-    text.replace(text.find(from), strlen(from), to);
-    EXPECT_THAT(ert_messageOf([&] { read(text); }), HasSubstr(message));
+    EXPECT_THAT(ert_messageOf([&] { read(ebs_changed(plainFeature(2), from, to)); }), HasSubstr(message));
   }
 }
 

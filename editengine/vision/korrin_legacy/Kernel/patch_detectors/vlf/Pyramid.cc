@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "foundation/ebs/Limits.h"
+
 namespace {
 
 // Where pixels of the reduced picture lie between those of the picture, in 1/65536 of a pixel.
@@ -54,7 +56,7 @@ void fadeLine(const uint8* insideA, uint8* lineA, int32 sizeA, int32 stepA, floa
 }
 
 void checkEnlarged(int64 widthA, int64 heightA) {
-  if (widthA * heightA > vlf_MAX_PIXELS) throw ert_Error("vlf_Pyramid: the image is too large to be enlarged further");
+  if (widthA * heightA > ebs_MAX_PIXELS) throw ert_Error("vlf_Pyramid: the image is too large to be enlarged further");
 }
 
 }  // namespace

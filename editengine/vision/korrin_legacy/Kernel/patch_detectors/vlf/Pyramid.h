@@ -2,9 +2,6 @@
 
 #include "images/eim/ByteImage.h"
 
-// The largest picture that a detector makes for itself out of an image or a part of one.
-constexpr int32 vlf_MAX_PIXELS = 1 << 26;
-
 // What a detector searches that is asked for a region: the part of it in the image, or the whole image without one.
 inline ets_IntRect vlf_scanRegion(const eim_Image& imageA, const ets_IntRect& regionA) {
   const ets_IntRect region = regionA & imageA.rect();

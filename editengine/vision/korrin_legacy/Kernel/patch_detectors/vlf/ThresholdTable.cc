@@ -1,7 +1,7 @@
 #include "patch_detectors/vlf/ThresholdTable.h"
 
 float vlf_ThresholdTable::activity(float argumentA) const {
-  const int32 argument = ebs_toInt32(std::rint((argumentA + argOffsetE) * argWeightE));
+  const int32 argument = ebs_round((argumentA + argOffsetE) * argWeightE);
   int32 i = 15;
   for (int32 step = 8; step > 0; step /= 2) {
     if (argument < thrArrE[i - step]) i -= step;

@@ -130,7 +130,7 @@ bool vlf_TiledDetector::changeRange(float minDistA, float maxDistA) {
 // Looks into the quarters of which the range holds more than a quarter, or else into the one of which it holds most.
 bool vlf_TiledDetector::changeRollRange(float startA, float extentA) {
   constexpr int32 kCircle = 256, kQuarter = kCircle / 4;
-  const auto units = [](float angleA) { return ebs_toInt32(std::rint(angleA * (kCircle / 360.0))); };
+  const auto units = [](float angleA) { return ebs_round(angleA * (kCircle / 360.0)); };
   const int32 first = units(startA) % kCircle + kCircle;
   int32 counts[4] = {};
   for (int32 i = 0; i < std::min(units(extentA), kCircle); ++i) {
@@ -196,7 +196,7 @@ std::pair<int32, int32> vlf_TiledDetector::scaleSteps(const ets_IntRect& regionA
   const auto fitting = [](float sizeA, int32 leastA, int32 tileA) {
     return sizeA / std::max(leastA < 0 ? 0.7f * tileA : leastA, 1.0f);
   };
-  const auto step = [&](float scaleA) { return ebs_toInt32(std::rint(scalesPerOctaveE * std::log2(scaleA))); };
+  const auto step = [&](float scaleA) { return ebs_round(scalesPerOctaveE * std::log2(scaleA)); };
   const float largest = maxDistanceE < 0 ? FLT_MAX : std::max(maxDistanceE / refDistanceA, 0.2f);
   const float smallest = std::max(std::min(minDistanceE / refDistanceA, largest), 0.2f);
   return {step(smallest), step(std::min({largest, fitting(regionA.width(), minImageSizeE.widthE, tileSizeE.widthE),

@@ -52,7 +52,7 @@ bool vlf_TwoStageDetector::changeRollRange(float startA, float extentA) {
 }
 
 bool vlf_TwoStageDetector::changeSensitivity(float sensitivityA) {
-  const int32 sensitivity = ebs_toInt32(std::rint(sensitivityA));
+  const int32 sensitivity = ebs_round(sensitivityA);
   if (sensitivity != externalSensitivityE) searchE.reset();
   externalSensitivityE = sensitivity;
   return true;

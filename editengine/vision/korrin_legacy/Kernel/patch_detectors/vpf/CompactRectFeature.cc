@@ -23,7 +23,7 @@ void appendCount(ebs_ShortArr& dataA, int32 countA) {
 void appendNumber(ebs_ShortArr& dataA, float valueA, const char* nameA) {
   const bool fits = std::abs(valueA) <= INT16_MAX;  // NaN does not
   if (!fits) throw ert_Error("%s:%s (%f) out of range", kConversion, nameA, valueA);
-  dataA.append(static_cast<int16>(ebs_toInt32(std::rint(valueA))));
+  dataA.append(static_cast<int16>(ebs_round(valueA)));
 }
 
 float maxAbs(const ebs_FloatArr& arrA) {
@@ -72,7 +72,7 @@ bool vpf_CompactRectFeature::forEachRect(Function functionA) {
 float vpf_CompactRectFeature::activity(const int32* iPatchA, int32 iWidthA, float invDevA) const {
   if (dataE.size() == 0) return 0;
   const int16* data = dataE.data();
-  const int32 norm = std::min(ebs_toInt32(std::rint(invDevA * static_cast<float>(*data++))), int32(INT16_MAX));
+  const int32 norm = std::min(ebs_round(invDevA * static_cast<float>(*data++)), int32(INT16_MAX));
   const int32 stages = *data++;
   int64 sum = 0, total = 0;
   for (int32 stage = 1; stage <= stages; ++stage) {

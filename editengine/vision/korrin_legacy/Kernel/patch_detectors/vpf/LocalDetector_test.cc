@@ -36,8 +36,8 @@ TEST_F(vpf_LocalDetectors, FindEyesNearTheirPredictedPlaces) {
     float tolerance;
   } cases[] = {
       {plain, 3},
-      {changed(plain, "weighted position = true", "weighted position = false"), 4},
-      {changed(plain, "compact features = false", "compact features = true"), 3},
+      {ebs_changed(plain, "weighted position = true", "weighted position = false"), 4},
+      {ebs_changed(plain, "compact features = false", "compact features = true"), 3},
       {localDetector({kLeft, kDropped, kRight}), 3},
       {"vpf_LocalDetector 1.03 ebs_ObjectList " + localDetector({kLeft}) + localDetector({kRight}) + "end_of_list " +
            kSettings + "shape map = NULL ref pose = ( 0, 0, 0 )",
@@ -73,11 +73,11 @@ TEST_F(vpf_LocalDetectors, TakeTheShapeMapOfOlderModels) {
   parts.put(515, map.eigenMatE);
   parts.put(516, map.avgE);
   const std::string now =
-      changed(localDetector({kLeft, kRight}), "shape map = NULL", "shape map = " + ebs_streamOf(map, esm_IO_TEXT));
-  std::string older = changed(localDetector({kLeft, kRight}), "shape map = NULL",
-                              "pca map = " + ebs_streamOf(parts, esm_IO_TEXT) + " dim pca sub space = 1");
-  older = changed(changed(older, "1.03", "1.01"), "ref pose = ( 0, 0, 0 ) ", "");
-  older = changed(changed(older, "nodes = 2", "scan nodes:"), kRight, kRight + "end_of_nodes ");
+      ebs_changed(localDetector({kLeft, kRight}), "shape map = NULL", "shape map = " + ebs_streamOf(map, esm_IO_TEXT));
+  std::string older = ebs_changed(localDetector({kLeft, kRight}), "shape map = NULL",
+                                  "pca map = " + ebs_streamOf(parts, esm_IO_TEXT) + " dim pca sub space = 1");
+  older = ebs_changed(ebs_changed(older, "1.03", "1.01"), "ref pose = ( 0, 0, 0 ) ", "");
+  older = ebs_changed(ebs_changed(older, "nodes = 2", "scan nodes:"), kRight, kRight + "end_of_nodes ");
   const ebs_ObjectPtr detector = ebs_objectFrom(now);
   EXPECT_TRUE(ebs_objectFrom(older)->hasSameFields(*detector));
   ebs_testStreams(*detector);
@@ -89,14 +89,15 @@ TEST_F(vpf_LocalDetectors, RefuseWhatDoesNotFit) {
     std::string model;
     const char* message;
   } cases[] = {
-      {list + plain + changed(localDetector({kRight}), "scan width = 24", "scan width = 20") + "end_of_list",
+      {list + plain + ebs_changed(localDetector({kRight}), "scan width = 24", "scan width = 20") + "end_of_list",
        "scanWidthE differs"},
       {list + plain + kRefGraph + "end_of_list", "invalid detector in array (egp_SpatialGraph)"},
       {list + "end_of_list", "array is empty"},
-      {changed(plain, "ebs_ObjectArr { " + kEye + " }", kEye), "featureArrE contains wrong object (vpf_RectFeature)"},
-      {changed(plain, kEye, ""), "0 features for 1 nodes"},
-      {changed(plain, "patch width = 20", "patch width = 24"), "features of another patch size"},
-      {changed(changed(plain, "features = false", "features = true"), "contrast = 5", "contrast = 0"),
+      {ebs_changed(plain, "ebs_ObjectArr { " + kEye + " }", kEye),
+       "featureArrE contains wrong object (vpf_RectFeature)"},
+      {ebs_changed(plain, kEye, ""), "0 features for 1 nodes"},
+      {ebs_changed(plain, "patch width = 20", "patch width = 24"), "features of another patch size"},
+      {ebs_changed(ebs_changed(plain, "features = false", "features = true"), "contrast = 5", "contrast = 0"),
        "keep the contrast limit at or above 1.0"},
   };
   for (const auto& [model, message] : cases) {

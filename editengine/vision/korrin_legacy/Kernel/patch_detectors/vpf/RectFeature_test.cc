@@ -10,7 +10,6 @@
 namespace {
 
 using testing::HasSubstr;
-using vpf_models::changed;
 
 // Four learners on patches of 3 x 2 pixels. The first stage has two, the last learner belongs to none.
 constexpr char kSmall[] =
@@ -93,7 +92,7 @@ TEST_F(vpf_RectFeatures, ConvertToIntegers) {
   } misfits[] = {{"2, -0.5", "2, -63", "operator=( const vpf_RectFeature& rectFeatureA ):weight (33296.5"},
                  {"1, -0.25", "1, -40", "threshold (-41472.0"}};
   for (const auto& [old, other, message] : misfits) {
-    const ebs_ObjectPtr misfit = ebs_objectFrom(changed(kSmall, old, other));
+    const ebs_ObjectPtr misfit = ebs_objectFrom(ebs_changed(kSmall, old, other));
     EXPECT_THAT(ert_messageOf([&] { compactE = *misfit; }), HasSubstr(message));
   }
 }
@@ -106,8 +105,8 @@ TEST_F(vpf_RectFeatures, TellHowFarAPatchIsAboveTheThresholds) {
     float ownActivity;  // on the patch alone
   } cases[] = {{kSmall, {10, 0, 0, 10, 0, 4}, (2.5f + 7.5f) / 2, 7.5f / 4},
                {kSmall, {0, 0, 0, 0, 200, 200}, -1, -1.0f / 2},
-               {changed(kSmall, "1, 2, -1e20 )", "1, 20, -1e20 )"), {10, 0, 0, 10, 0, 4}, -1.0f / 2, -1.0f / 3},
-               {changed(kSmall, "( -1e20, 1, 2, -1e20 )", "( )"), {10, 0, 0, 10, 0, 4}, 9.5f, 9.5f}};
+               {ebs_changed(kSmall, "1, 2, -1e20 )", "1, 20, -1e20 )"), {10, 0, 0, 10, 0, 4}, -1.0f / 2, -1.0f / 3},
+               {ebs_changed(kSmall, "( -1e20, 1, 2, -1e20 )", "( )"), {10, 0, 0, 10, 0, 4}, 9.5f, 9.5f}};
   for (const auto& [text, pixels, activity, ownActivity] : cases) {
     SCOPED_TRACE(activity);
     eim_ByteImage patch(3, 2);
@@ -170,7 +169,7 @@ TEST_F(vpf_RectFeatures, RefuseWhatLeadsOutsideTheirArrays) {
                 {"1, 2, -1e20 )", "1, 2 )"},
                 {"patch width = 3", "patch width = -1"}};
   for (const auto& [old, other] : faults) {
-    EXPECT_THROW(ebs_objectFrom(changed(kSmall, old, other)), ert_Error) << other;
+    EXPECT_THROW(ebs_objectFrom(ebs_changed(kSmall, old, other)), ert_Error) << other;
   }
   const std::string text = ebs_streamOf(compactE, esm_IO_TEXT);
   const struct {
@@ -181,6 +180,6 @@ TEST_F(vpf_RectFeatures, RefuseWhatLeadsOutsideTheirArrays) {
                        {"1, 1, 2, 1, -512", "-1, 1, 2, 1, -512"},
                        {"tbl size =     2", "tbl size = 1"}};
   for (const auto& [old, other] : compactFaults) {
-    EXPECT_THROW(ebs_objectFrom(changed(text, old, other)), ert_Error) << other;
+    EXPECT_THROW(ebs_objectFrom(ebs_changed(text, old, other)), ert_Error) << other;
   }
 }

@@ -92,10 +92,11 @@ TEST_F(vpf_SatDetectors, AgreeHoweverTheyAreBuilt) {
        {detector(satFeature(kFace)), detector(satFeature(kFace, kFace)), detector(satFeature(detector(kFace)))}) {
     EXPECT_TRUE(detect(*make<vde_Detector>(model))[0].hasSameFields(faces[0]));
   }
-  expectFace(detect(*make<vde_Detector>(changed(detector(satFeature(kFace)), "features = false", "features = true"))));
+  expectFace(
+      detect(*make<vde_Detector>(ebs_changed(detector(satFeature(kFace)), "features = false", "features = true"))));
 
   // Each feature may have landmarks of its own, which a copy knows before its first search.
-  const std::string withEyes = changed(satFeature(kFace), "graph ref = NULL", "graph ref = " + kEyes);
+  const std::string withEyes = ebs_changed(satFeature(kFace), "graph ref = NULL", "graph ref = " + kEyes);
   const ebs_ObjectPtr copy = ebs_objectFrom(detector("ebs_ObjectArr { " + kFace + withEyes + "}"))->clone();
   EXPECT_EQ(dynamic_cast<const vde_Detector&>(*copy).refGraph(1).nodeCount(), 2);
   // The others have the detector's.
@@ -153,8 +154,8 @@ TEST_F(vpf_SatDetectors, MirrorTheirRolls) {
   const ets_Float3DVec box(169, 63, 109), mirroredBox(512 - 169 - 109, 63, 109);
 
   const auto feature = make<vpf_SatFeature>(
-      changed(satFeature("ebs_ObjectArr { " + kNothing + kFace + kNothing + kNothing + " }"), "graph ref = NULL",
-              "graph ref = " + vpf_models::detector(kNothing)));  // which stands for its landmarks
+      ebs_changed(satFeature("ebs_ObjectArr { " + kNothing + kFace + kNothing + kNothing + " }"), "graph ref = NULL",
+                  "graph ref = " + vpf_models::detector(kNothing)));  // which stands for its landmarks
   const auto facesOf = [&](const eim_ByteImage& imageA) {
     const auto detector = make<vpf_SatDetector>(vpf_models::detector(ebs_streamOf(*feature, esm_IO_TEXT)));
     EXPECT_TRUE(detector->changeRollRange(-45, 90));
@@ -170,7 +171,7 @@ TEST_F(vpf_SatDetectors, MirrorTheirRolls) {
 
   const std::string blind = pyramidFeature(kNothing);
   const auto detector = make<vpf_PyramidSatDetector>(vpf_models::detector(
-      changed(poseFeature(blind + pyramidFeature(kFace) + blind + blind), "X flag = false", "X flag = true"),
+      ebs_changed(poseFeature(blind + pyramidFeature(kFace) + blind + blind), "X flag = false", "X flag = true"),
       "vpf_PyramidSatDetector"));
   detector->changeRollRange(-45, 90);
   ASSERT_EQ(detector->channels(), 2);
@@ -191,7 +192,7 @@ TEST_F(vpf_SatDetectors, MirrorTheirRolls) {
 
 TEST_F(vpf_SatDetectors, ReadOlderModels) {
   const std::string text = detector(kNothing);
-  const std::string now = ebs_streamOf(*ebs_objectFrom(changed(text, "limit = 10", "limit = 1")), esm_IO_TEXT);
+  const std::string now = ebs_streamOf(*ebs_objectFrom(ebs_changed(text, "limit = 10", "limit = 1")), esm_IO_TEXT);
   const std::string preScan = "pre scan stride = 1 pre scan activity = 0 ",
                     end = "compact features = false min contrast = 5";
   const struct {
@@ -204,39 +205,41 @@ TEST_F(vpf_SatDetectors, ReadOlderModels) {
                {"1.05", "pre filter = false hit limit = 1 ", end}};
   for (const auto& [version, beforeFeature, behind] : cases) {
     SCOPED_TRACE(version);
-    std::string older = changed(changed(text, "1.06", version), "hit limit = 10 ", beforeFeature);
-    older = changed(older, end, behind);
-    const std::string expected = behind == end ? now : changed(now, "min contrast = 5", "min contrast = 0");
+    std::string older = ebs_changed(ebs_changed(text, "1.06", version), "hit limit = 10 ", beforeFeature);
+    older = ebs_changed(older, end, behind);
+    const std::string expected = behind == end ? now : ebs_changed(now, "min contrast = 5", "min contrast = 0");
     EXPECT_EQ(ebs_streamOf(*ebs_objectFrom(older), esm_IO_TEXT), expected);
-    older = changed(older, "pre filter = false", "pre filter = true");
+    older = ebs_changed(older, "pre filter = false", "pre filter = true");
     EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(older); }), HasSubstr("deprecated functionality"));
   }
 }
 
 TEST_F(vpf_SatDetectors, RefuseWhatDoesNotFit) {
-  const std::string small = changed(changed(kNothing, "width = 20", "width = 10"), "0, 1, 21, 22", "0, 1, 11, 12");
+  const std::string small =
+      ebs_changed(ebs_changed(kNothing, "width = 20", "width = 10"), "0, 1, 21, 22", "0, 1, 11, 12");
   const struct {
     std::string model;
     const char* message;
   } cases[] = {
-      {changed(detector(kNothing), "patch width = -1", "patch width = 24"), "patch width inconsistent"},
-      {changed(detector(kNothing), "features = false min contrast = 5", "features = true min contrast = 0"),
+      {ebs_changed(detector(kNothing), "patch width = -1", "patch width = 24"), "patch width inconsistent"},
+      {ebs_changed(detector(kNothing), "features = false min contrast = 5", "features = true min contrast = 0"),
        "keep the contrast limit at or above 1.0"},
       {satFeature(kNothing, small), "pre feature of another patch size"},
       {satFeature("ebs_ObjectArr { " + kNothing + small + " }"), "features of different patch sizes"},
       {satFeature("ebs_ObjectArr { " + kNothing + kNothing + " }", kNothing), "1 pre features for 2 main features"},
-      {changed(satFeature(kNothing), "estimator ref = NULL",
-               "estimator ref = vpf_RollEstimator 1.00 feature arr = ebs_ObjectArr { " + small + " }"),
+      {ebs_changed(satFeature(kNothing), "estimator ref = NULL",
+                   "estimator ref = vpf_RollEstimator 1.00 feature arr = ebs_ObjectArr { " + small + " }"),
        "patches of the same size"},
       {satFeature(kEyes), "reading feature object (egp_SpatialGraph)"},
-      {changed(satFeature(kNothing), "stride = 1", "stride = 2"), "preScanStrideE > 1 but no pre feature attached"},
-      {changed(pyramidFeature(kNothing), "( ( 0, 0, 0 ) )", "( ( 0, 0, 0 ), ( 0, 1, 0 ) )"),
+      {ebs_changed(satFeature(kNothing), "stride = 1", "stride = 2"), "preScanStrideE > 1 but no pre feature attached"},
+      {ebs_changed(pyramidFeature(kNothing), "( ( 0, 0, 0 ) )", "( ( 0, 0, 0 ), ( 0, 1, 0 ) )"),
        "mismatch in main feature size"},
       {poseFeature(satFeature(kNothing)), "only vpf_PyramidSatFeature is supported"},
   };
   for (const auto& [model, message] : cases) {
     EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(model); }), HasSubstr(message));
   }
-  const auto detector = make<vpf_SatDetector>(changed(vpf_models::detector(kNothing), "ref id 2 = 1", "ref id 2 = 0"));
+  const auto detector =
+      make<vpf_SatDetector>(ebs_changed(vpf_models::detector(kNothing), "ref id 2 = 1", "ref id 2 = 0"));
   EXPECT_THAT(ert_messageOf([&] { detector->setRange(30, 100); }), HasSubstr("Could not determine reference distance"));
 }

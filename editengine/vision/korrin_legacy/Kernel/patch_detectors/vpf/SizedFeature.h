@@ -27,5 +27,5 @@ class vpf_SizedFeature : public vpf_Feature {
 
 // Of a table with an answer for each whole number from 0 on: the one that is nearest to valueA.
 inline float vpf_answer(const float* tableA, int32 tblSizeA, float valueA) {
-  return tableA[std::clamp(ebs_toInt32(std::rint(valueA)), 0, tblSizeA - 1)];
+  return tableA[std::clamp(ebs_round(valueA), 0, tblSizeA - 1)];
 }

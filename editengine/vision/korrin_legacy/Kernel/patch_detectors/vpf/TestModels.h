@@ -20,12 +20,6 @@ inline const std::string kEye = "\"" + kCascades + "eye_patch.txt\"";
 // The landmarks of kFace.
 inline const std::string kEyes = "\"" + kCascades + "eyes.txt\"";
 
-// The text with newA in the place of oldA.
-inline std::string changed(const std::string& textA, const std::string& oldA, const std::string& newA) {
-  EXPECT_THAT(textA, testing::HasSubstr(oldA));
-  return std::string(textA).replace(textA.find(oldA), oldA.size(), newA);
-}
-
 inline std::string detector(const std::string& featureA, const char* classA = "vpf_SatDetector") {
   return std::string(classA) +
          " 1.06 patch width = -1 patch height = -1 min def scale = 3.4 max def scale = -1 scale step = 1.1 "

@@ -24,7 +24,8 @@ void vcr_ClustererCache::check(ebs_Fields& fieldsA) const {
   const int32 places = mergingE ? rowsE : cachedRowsE;
   if (cachedOffsetE < 0 || cachedRowsE < 0 || int64(cachedOffsetE) + cachedRowsE > rowsE || dataE.size() != places ||
       (mergingE && cachedOffsetE != 0)) {
-    fieldsA.error("the rows %i to %i of %i do not fit %i lists", cachedOffsetE, cachedOffsetE + cachedRowsE - 1, rowsE,
+    const int64 last = int64(cachedOffsetE) + cachedRowsE - 1;
+    fieldsA.error("the rows %i to %lli of %i do not fit %i lists", cachedOffsetE, static_cast<long long>(last), rowsE,
                   dataE.size());
   }
   for (int32 i = 0; i < places; ++i) {

@@ -1,7 +1,6 @@
 #include "recognition/vfr/Converters.h"
 
 #include "cues/egc/JetArrays.h"
-#include "cues/egc/SpcCueImage.h"
 #include "cues/evc/IdCue.h"
 #include "foundation/ebs/BoxedValues.h"
 #include "mathematics/ets/CompactVec.h"
@@ -121,10 +120,9 @@ void vfr_Converter::inProcess() const {
   vfr_AlignedFace face(image, graph, reference, workWidthE);
   if (histEqualizationE) face.equalize();
 
-  egc_APhSpcCueImg responses;
-  responses.setImage(face.imageE, gaborParamE);
+  cueImageE->setImage(face.imageE, gaborParamE);
   egc_APhHomCueArr jets;
-  responses.extractCues(face.graphE.cluster2D(), jets);
+  cueImageE->extractCues(face.graphE.cluster2D(), jets);
   if (!createAbsFloatCueE && !createCplFloatCueE) return storeCue(jets);
 
   evc_FloatCue cue;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cues/egc/GaborParam.h"
+#include "cues/egc/SpcCueImage.h"
 #include "cues/evc/CompactCue.h"
 #include "foundation/ebs/ObjectSets.h"
 #include "images/eim/ByteImage.h"
@@ -78,6 +78,8 @@ class vfr_Converter : public vfr_TemplateModule {
 
  private:
   ets_FloatVec projected(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA) const;
+
+  mutable ert_Scratch<egc_APhSpcCueImg> cueImageE;  // keeps the wavelets
 };
 
 // Leaves the vector to a creator.

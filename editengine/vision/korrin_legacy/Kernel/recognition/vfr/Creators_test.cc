@@ -7,6 +7,7 @@
 
 namespace {
 
+using testing::ElementsAreArray;
 using testing::HasSubstr;
 
 egc_GaborParam gaborParam() {
@@ -86,6 +87,29 @@ TEST(VectorCreators, MirrorTheJetsOfOneSide) {
   const ets_FloatVec abs = eye.subVec(24, 0).normalized();
   EXPECT_GT(vfr_testCosine(abs, eyeJet(mirrored, 1, true).subVec(24, 0).normalized()), 0.99);
   EXPECT_LT(vfr_testCosine(abs, eyeJet(mirrored, 1, false).subVec(24, 0).normalized()), 0.98);
+}
+
+// A creator keeps its wavelets from face to face. With another set it gives what a new one does, to the last bit.
+template <class Creator>
+void expectToFollowItsWavelets(Creator creatorA) {
+  SCOPED_TRACE(creatorA.classId().name());
+  creatorA.refGraphE = vfr_testReference();
+  creatorA.gaborParamE = gaborParam();
+  vfr_testVector(creatorA, vfr_TestFace("coffee"));
+  for (const int32 levels : {2, 4}) {
+    creatorA.gaborParamE.init(levels, 6, 1.1, 0.8, 5, 50);
+    const vfr_TestFace face("astronaut");
+    EXPECT_THAT(vfr_testVector(creatorA, face), ElementsAreArray(vfr_testVector(Creator(creatorA), face)));
+  }
+}
+
+TEST(VectorCreators, FollowTheirWavelets) {
+  vfr_initLib();
+  expectToFollowItsWavelets(vfr_GaborFeatureVectorCreator());
+  vfr_GradPhaseFeatureVectorCreator phases;
+  phases.radiusE = 0.25;
+  phases.displacementsE = 4;
+  expectToFollowItsWavelets(phases);
 }
 
 TEST(Converters, MakeTemplatesThatKnowTheFace) {

@@ -65,6 +65,6 @@ ets_Float2DAlt vfr_rotateImage(const eim_Image& srcImageA, eim_ByteImage& dstIma
     max = {std::max(max.x, turned.x), std::max(max.y, turned.y)};
   }
   alt.vecE -= min;
-  dstImageA.warp(srcImageA, alt, ebs_toInt32(std::rint(max.x - min.x)), ebs_toInt32(std::rint(max.y - min.y)));
+  dstImageA.warp(srcImageA, alt, ebs_round(max.x - min.x), ebs_round(max.y - min.y));
   return alt;
 }

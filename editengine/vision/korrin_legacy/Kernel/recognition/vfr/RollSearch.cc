@@ -3,19 +3,14 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/ebs/Limits.h"
 #include "recognition/vfr/Face.h"
-
-namespace {
-
-constexpr int32 kMaxSteps = 3600;
-
-}  // namespace
 
 void vfr_RollSearch::fields(ebs_Fields& fieldsA, int32 sinceA) {
   fieldsA("slant start angle deg = ", slantStartAngleDegE, sinceA);
   fieldsA("slant step angle deg =  ", slantStepAngleDegE, sinceA);
   fieldsA("slant steps =           ", slantStepsE, sinceA);
-  if (fieldsA.reading() && slantStepsE > kMaxSteps) fieldsA.error("slant steps = %i", slantStepsE);
+  if (fieldsA.reading() && slantStepsE > ebs_MAX_STEPS) fieldsA.error("slant steps = %i", slantStepsE);
 }
 
 void vfr_RollSearch::setRange(float angleA, const char* signatureA) {
@@ -27,8 +22,8 @@ void vfr_RollSearch::setRange(float angleA, const char* signatureA) {
   if (angleA > 0) {
     check(slantStepAngleDegE != 0, "module is not configured for roll adjustment (slantStepAngleDegE == 0)");
     const double steps = std::min(angleA, 180.0f) / std::abs(slantStepAngleDegE);
-    check(2 * steps < kMaxSteps, "too many roll steps");
-    stepsToSide = ebs_toInt32(std::nearbyint(steps));
+    check(2 * steps < ebs_MAX_STEPS, "too many roll steps");
+    stepsToSide = ebs_round(steps);
   }
   slantStartAngleDegE = -stepsToSide * slantStepAngleDegE;
   slantStepsE = stepsToSide > 0 ? 2 * stepsToSide + 1 : 0;

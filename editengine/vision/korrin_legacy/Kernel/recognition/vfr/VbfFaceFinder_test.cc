@@ -12,13 +12,9 @@ using testing::HasSubstr;
 
 // A finder for the target, with rolls in steps of 10 degrees.
 ebs_ObjectPtr finderOf(const vbf_TestTarget& targetA) {
-  std::string text = ebs_streamOf(vfr_VbfFaceFinder(), esm_IO_TEXT);
-  const auto replace = [&](const std::string& fromA, const std::string& toA) {
-    text.replace(text.find(fromA), fromA.size(), toA);
-  };
-  replace("ebs_ObjectRef to NULL", "ebs_ObjectRef to " + targetA.detector());
-  replace("step angle deg =  0", "step angle deg =  10");
-  return ebs_objectFrom(text);
+  const std::string finder = ebs_changed(ebs_streamOf(vfr_VbfFaceFinder(), esm_IO_TEXT), "ebs_ObjectRef to NULL",
+                                         "ebs_ObjectRef to " + targetA.detector());
+  return ebs_objectFrom(ebs_changed(finder, "step angle deg =  0", "step angle deg =  10"));
 }
 
 // Sees a face in the upper left corner of every image.

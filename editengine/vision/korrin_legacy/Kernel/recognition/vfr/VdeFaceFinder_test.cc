@@ -21,9 +21,9 @@ std::string faceFinder(const std::string& detectorA) {
 // Finds the same face in two poses, the frontal one with less confidence.
 std::string multiPoseDetector() {
   std::string feature = pyramidFeature("ebs_ObjectArr { " + kFace + " " + kFace + " }");
-  feature = changed(feature, "( ( 0, 0, 0 ) )", "( ( 0, 0, 0 ), ( 0, 30, 0 ) )");
-  feature = changed(feature, kEyes, kEyes + " " + kEyes);
-  feature = changed(feature, "ebs_FloatArr ( 1 )", "ebs_FloatArr ( 0.6, 0.9 )");
+  feature = ebs_changed(feature, "( ( 0, 0, 0 ) )", "( ( 0, 0, 0 ), ( 0, 30, 0 ) )");
+  feature = ebs_changed(feature, kEyes, kEyes + " " + kEyes);
+  feature = ebs_changed(feature, "ebs_FloatArr ( 1 )", "ebs_FloatArr ( 0.6, 0.9 )");
   return "vfr_MultiPoseFaceDetector" +
          (kModule + ("vfr_MultiPoseFaceDetector version = 1.03 detector ref = " +
                      detector(poseFeature(feature), "vpf_PyramidSatDetector"))) +
@@ -96,7 +96,7 @@ TEST_F(vfr_FaceFinders, TurnTheImageForDetectorsThatCannot) {
 
   execute("set region", 0, 0, 100, 100);
   EXPECT_THAT(ert_messageOf([&] { find(turned); }), HasSubstr("do not support scan-sub-regions"));
-  make(changed(faceFinder(detector(kFace)), "allow color = false", "allow color = true"));
+  make(ebs_changed(faceFinder(detector(kFace)), "allow color = false", "allow color = true"));
   execute("set roll", 30.0f);
   EXPECT_THAT(ert_messageOf([&] { find(turned); }), HasSubstr("do not support color. Set allowColorE = false"));
 }
@@ -107,15 +107,15 @@ TEST_F(vfr_FaceFinders, PreferFrontalFaces) {
     float pan;
   } cases[] = {{"2", "false", 0}, {"1", "false", 30}, {"1", "true", 0}};
   for (const auto& [factor, takesOver, pan] : cases) {
-    make(changed(changed(multiPoseDetector(), "factor = 2", std::string("factor = ") + factor), "over = false",
-                 std::string("over = ") + takesOver));
+    make(ebs_changed(ebs_changed(multiPoseDetector(), "factor = 2", std::string("factor = ") + factor), "over = false",
+                     std::string("over = ") + takesOver));
     const std::vector<epi_CommonDCR> faces = find(portraitE);
     ASSERT_EQ(faces.size(), 1);
     EXPECT_THAT(faces[0].object<ebs_FloatArr>(epi_POSE_INFO), ElementsAre(0, pan, 0, 1));
     expectEyes(faces[0].spatialGraph(epi_TOOLKIT_GRAPH), 8);
   }
   // However sure the detector is, the confidence is at most 1.
-  make(changed(multiPoseDetector(), "factor = 2", "factor = 1000"));
+  make(ebs_changed(multiPoseDetector(), "factor = 2", "factor = 1000"));
   const std::vector<epi_CommonDCR> faces = find(portraitE);
   ASSERT_EQ(faces.size(), 1);
   EXPECT_EQ(faces[0].confidence(), 1);

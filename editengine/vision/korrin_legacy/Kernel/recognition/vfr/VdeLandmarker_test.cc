@@ -35,10 +35,10 @@ TEST(vfr_VdeLandmarker, MovesTheLandmarksToTheEyes) {
   EXPECT_FALSE(found.contains(epi_POSE_INFO));
 
   // Callers get the landmarks that they want: here the place between the eyes.
-  std::string more = changed(plain, "conf exp = 1", "conf exp = 2");
-  more = changed(
-      more, "sdk graph = NULL",
-      "sdk graph = " + changed(kRefGraph, "end_of_nodes", "id = 7 bf = 0X80000000 pos = ( 20, 0, 0 ) end_of_nodes"));
+  std::string more = ebs_changed(plain, "conf exp = 1", "conf exp = 2");
+  more = ebs_changed(more, "sdk graph = NULL",
+                     "sdk graph = " + ebs_changed(kRefGraph, "end_of_nodes",
+                                                  "id = 7 bf = 0X80000000 pos = ( 20, 0, 0 ) end_of_nodes"));
   const epi_CommonDCR squared = process(more);
   EXPECT_NEAR(squared.confidence(), found.confidence() * found.confidence(), 1e-6);
   EXPECT_EQ(squared.object<ebs_ObjectSSet>(epi_ATTRIBUTES).objectRef("lm-conf").object<ebs_FloatObj>().valueE,
@@ -51,9 +51,9 @@ TEST(vfr_VdeLandmarker, MovesTheLandmarksToTheEyes) {
 TEST(vfr_VdeLandmarker, ReadsTheCollectionsOfOlderModels) {
   vfr_initLib();
   const auto older = [](const std::string& detectorsA) {
-    std::string text = changed(landmarker("ebs_ObjectList " + detectorsA + "end_of_list "), "1.05", "1.01");
+    std::string text = ebs_changed(landmarker("ebs_ObjectList " + detectorsA + "end_of_list "), "1.05", "1.01");
     for (const char* field : {"pose estimator = NULL ", "depth sdk graph = false ", "allow color = false "}) {
-      text = changed(text, field, "");
+      text = ebs_changed(text, field, "");
     }
     return text;
   };

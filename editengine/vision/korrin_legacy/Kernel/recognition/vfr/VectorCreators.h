@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cues/egc/GaborParam.h"
+#include "cues/egc/SpcCueImage.h"
 #include "recognition/vfr/Enums.h"
 #include "recognition/vfr/Face.h"
 #include "recognition/vfr/FeatureVectorCreator.h"
@@ -24,7 +24,8 @@ class vfr_DirectFeatureVectorCreator : public vfr_FeatureVectorCreator {
   ebs_RefTo<ets_VectorMap> vectorMapE;
 };
 
-// What the next two have in common: they sample Gabor filters at landmarks.
+// What the next two have in common: they sample Gabor filters at landmarks. They keep the wavelets, which take longer
+// to make than a face takes to sample.
 class vfr_JetFeatureVectorCreator : public vfr_FeatureVectorCreator {
  public:
   int32 jetSize() const override { return gaborParamE.size(); }
@@ -52,6 +53,9 @@ class vfr_GaborFeatureVectorCreator : public vfr_JetFeatureVectorCreator {
 
   vfr_CmplVecDataType cmplVecDataTypeE = vfr_ABS_ONLY;
   bool normalizeVectorE = true;
+
+ private:
+  mutable ert_Scratch<egc_APhSpcCueImg> cueImageE;
 };
 
 // By how much phases around each landmark differ from what a plain wave would give.
@@ -64,6 +68,9 @@ class vfr_GradPhaseFeatureVectorCreator : public vfr_JetFeatureVectorCreator {
   float radiusE = 0;         // of the circle around each landmark, in wavelengths
   int32 displacementsE = 0;  // how many places there are on it
   bool trianglesE = false;   // also compares neighbours on it
+
+ private:
+  mutable ert_Scratch<std::vector<egc_APhSpcCueImg>> cueImagesE;  // one for each level
 };
 
 // The strength of the frequencies in a band, around each landmark. Sharp pictures can be trusted more.

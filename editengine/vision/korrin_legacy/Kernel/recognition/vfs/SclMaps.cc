@@ -43,7 +43,7 @@ float vfs_Hist2DScalarMap::map(const ets_FloatVec& vecA) const {
   }
   const auto position = [&vecA](const ets_FloatVec& axisA, float middleA, int32 sideA) {
     const float place = (ebs_dotProduct(axisA.data(), vecA.data(), axisA.size()) - middleA + 1) * 0.5f;
-    return std::clamp(ebs_toInt32(std::rint(place * (sideA - 1))), 0, sideA - 1);
+    return std::clamp(ebs_round(place * (sideA - 1)), 0, sideA - 1);
   };
   return confImageE.row(position(vyE, tyE, confImageE.height()))[position(vxE, txE, confImageE.width())] / 256.0f;
 }

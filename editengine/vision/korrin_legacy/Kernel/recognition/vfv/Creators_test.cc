@@ -65,13 +65,16 @@ TEST(FaceCreators, KnowAFaceHoweverItIsTurned) {
   patches.borderE = 20;
   patches.cueModelE = places();
   vfr_expectToKnowTheFace(patches);
+  EXPECT_EQ(patches.cueDataSize(2), 2 * 24);
 
   vfv_CompactFvc compact;
   compact.refGraphE = vfr_testReference();
   compact.eyeDistanceE = 42;
   compact.cueModelE = places();
   compact.maxDepthAngleE = 80;
+  EXPECT_EQ(compact.cueDataSize(2), 24);
   compact.symmetricE = true;
+  EXPECT_EQ(compact.cueDataSize(2), 2 * 24);
   vfr_expectToKnowTheFace(compact, 0.95f);
   EXPECT_THAT(ert_messageOf([&] { compact.process(eim_FloatImage(), photo.graph, vec); }),
               HasSubstr("float vfv_CompactFvc::process"));

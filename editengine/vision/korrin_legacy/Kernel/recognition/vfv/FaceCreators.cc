@@ -56,8 +56,7 @@ vfv_UprightFvc::Face vfv_UprightFvc::uprightFace(const eim_ByteImage& imageA, co
 
   Face face;
   const ets_Float2DAlt toFace = vfr_faceAlt(graphA, seenHead);
-  eim_filterWarp(face.image, imageA, toFace, ebs_toInt32(std::rint(box.width())), ebs_toInt32(std::rint(box.height())),
-                 3, true);
+  eim_filterWarp(face.image, imageA, toFace, ebs_round(box.width()), ebs_round(box.height()), 3, true);
   egp_SpatialGraph landmarks = graphA;
   landmarks.mapXY(toFace);
   face.head = egp_rigidAlt(head, landmarks);
@@ -172,7 +171,7 @@ float vfv_CompactFvc::process(const eim_Image& imageA, const egp_SpatialGraph& g
   region.vecMax = ets_Int2DVec().import(reach.vecMax, ebs_CEIL);
   region = region & image.rect();
   if (region.isEmpty()) refuse("the face lies outside the image");
-  const int32 factor = ebs_toInt32(std::rint(std::max(scale - scaleMarginE, 1.0)));
+  const int32 factor = ebs_round(std::max(scale - scaleMarginE, 1.0));
   eim_ByteImage patch;
   egp_SpatialGraph landmarks;
   vde_DownscaleImageTrafo(region, factor).process(image, graphA, patch, landmarks);
@@ -200,7 +199,7 @@ float vfv_CompactFvc::process(const eim_Image& imageA, const egp_SpatialGraph& g
 eim_ByteImage vfv_patch(const vfv_CueInfo& infoA, const eim_ByteImage& imageA, const ets_Float2DVec& posA,
                         const ets_Float2DMat& toImageA, const char* signatureA) {
   if (!(infoA.radiusE >= 1)) throw ert_Error("%s:\nradius < 1", signatureA);
-  const int32 width = ebs_toInt32(std::rint(2 * infoA.radiusE));
+  const int32 width = ebs_round(2 * infoA.radiusE);
   ets_Float2DMat toPatch = toImageA;
   toPatch.invert();
   const ets_Float2DVec middle((width - 1) * 0.5f, (width - 1) * 0.5f);

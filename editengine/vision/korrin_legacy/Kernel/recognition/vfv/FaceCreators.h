@@ -73,6 +73,8 @@ class vfv_AdvancedFvc : public vfv_UprightFvc {
 class vfv_PatchFvc : public vfv_UprightFvc {
   ebs_CLASS(vfv_PatchFvc);
   void fields(ebs_Fields& fieldsA) override;
+  // Of a place and that on the other side, counted as jets: the size of the patches does not matter.
+  int32 cueDataSize(int32 indexA) const { return 2 * model().cueInfo(indexA).jetSize(); }
 
  protected:
   ets_FloatVec sample(const vfv_CueInfo& infoA, const Face& faceA) const override;
@@ -88,6 +90,8 @@ class vfv_CompactFvc : public vfv_CueModelFvc {
   float process(const eim_Image& imageA, const egp_SpatialGraph& graphA, ets_FloatVec& vecA) const override;
   const vfv_CueModel* cueModel() const override { return cueModelE.ptr(); }
   void cueModel(const vfv_CueModel& modelA) override { cueModelE = modelA; }
+  // How many values a place gives.
+  int32 cueDataSize(int32 indexA) const { return (symmetricE ? 2 : 1) * model().cueInfo(indexA).jetSize(); }
 
   ebs_RefTo<egp_SpatialGraph> refGraphE;  // the head; nodes 0 and 1 are the eyes
   float eyeDistanceE = 0;                 // of the head whose places the model gives

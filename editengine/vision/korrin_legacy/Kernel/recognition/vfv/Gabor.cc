@@ -26,11 +26,9 @@ constexpr auto kGauss = [] {
 constexpr double kPhaseUnits = 65536 / (2 * std::numbers::pi);  // of a radian
 constexpr float kMaxWave = 3.141f;                              // pixels show no shorter waves
 
-int32 rounded(double valueA) { return ebs_toInt32(std::rint(valueA)); }
-
 // The bell at so many pixels, of which the first lies dA from its middle.
 std::vector<int32> weights(int32 countA, double dA, double widthA) {
-  const int32 step = rounded(widthA * 32768);
+  const int32 step = ebs_round(widthA * 32768);
   int64 position = std::llrint(dA * step);
   std::vector<int32> weights(countA);
   for (int32& weight : weights) {
@@ -52,16 +50,16 @@ float vfv_Gabor::magnitude(const eim_ByteImage& imageA, const ets_Float2DVec& po
   const double k2 = kA.sqrNorm(), sigma2 = double(sigmaA) * sigmaA;
   if (k2 == 0 || sigma2 == 0) return 0;
   const double a = k2 / sigma2, radius2 = 2 * lnPrecisionA / a, radius = std::sqrt(radius2);
-  const ets_IntRect box = ets_IntRect(rounded(posA.x - radius), rounded(posA.y - radius), rounded(posA.x + radius),
-                                      rounded(posA.y + radius)) &
+  const ets_IntRect box = ets_IntRect(ebs_round(posA.x - radius), ebs_round(posA.y - radius),
+                                      ebs_round(posA.x + radius), ebs_round(posA.y + radius)) &
                           imageA.rect();
   if (box.isEmpty()) return 0;
   // From the place to the first pixel's centre.
   const double dx = box.vecMin.x - posA.x + 0.5, dy = box.vecMin.y - posA.y + 0.5;
   const std::vector<int32> columns = weights(box.width(), dx, std::sqrt(a / 2));
   const std::vector<int32> rows = weights(box.height(), dy, std::sqrt(a / 2));
-  const int32 phaseStepX = rounded(kA.x * kPhaseUnits), phaseStepY = rounded(kA.y * kPhaseUnits);
-  int32 rowPhase = rounded((dy * kA.y + dx * kA.x) * kPhaseUnits);
+  const int32 phaseStepX = ebs_round(kA.x * kPhaseUnits), phaseStepY = ebs_round(kA.y * kPhaseUnits);
+  int32 rowPhase = ebs_round((dy * kA.y + dx * kA.x) * kPhaseUnits);
 
   // Only pixels in the disc count, with places in 64ths of a pixel.
   const int64 disc = std::llrint(radius2 * 4096), firstX = std::llrint(dx * 64);

@@ -219,7 +219,7 @@ void vpi_JpvParam::fields(ebs_Fields& fieldsA) {
 void vpi_JpvParam::stepTable(int32 (&tableA)[64]) const {
   for (int32 i = 0; i < 64; ++i) {
     const float step = i > 0 ? floorE + (i % 8 + i / 8) * factorE : floorE + baseE;
-    tableA[i] = std::clamp(ebs_toInt32(std::rint(step)), 1, 65536);
+    tableA[i] = std::clamp(ebs_round(step), 1, 65536);
   }
 }
 

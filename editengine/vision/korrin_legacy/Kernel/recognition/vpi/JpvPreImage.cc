@@ -46,7 +46,7 @@ void vpi_JpvPreImageCreator::createPreImage(const eim_Image& imageA, eim_PreImag
   coder.uvScaleE = std::min(coder.uvScaleE, 1.0f);
   eim_UVByteImage smaller;
   if (planes.uvPtrE && coder.uvScaleE < 1) {
-    const auto scaled = [&coder](int32 sideA) { return ebs_toInt32(std::rint(sideA * coder.uvScaleE)); };
+    const auto scaled = [&coder](int32 sideA) { return ebs_round(sideA * coder.uvScaleE); };
     ets_Float2DAlt alt;
     alt.setScaling(coder.uvScaleE, {});
     eim_filterWarp(smaller, *planes.uvPtrE, alt, scaled(imageA.width()), scaled(imageA.height()), 3, true);

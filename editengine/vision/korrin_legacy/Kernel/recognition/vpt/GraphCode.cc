@@ -20,7 +20,7 @@ ebs_ByteArr vpt_graphEncode(const egp_SpatialGraph& graphA) {
   vpi_writeBiased32(nodes, bytes.data(), 1);
   uint8* next = bytes.data() + 4;
   const auto put = [&next, count](int32 valueA) { vpi_writeBiased32(valueA, next++, count); };
-  for (int32 i = 0; i < 9; ++i) put(ebs_toInt32(std::rint(graphA.principalMatE[i / 3][i % 3] * 65536)));
+  for (int32 i = 0; i < 9; ++i) put(ebs_round(graphA.principalMatE[i / 3][i % 3] * 65536));
   for (int32 i = 0; i < nodes; ++i) put(ebs_toInt32(graphA.node(i).posE.x * 256));
   for (int32 i = 0; i < nodes; ++i) put(ebs_toInt32(graphA.node(i).posE.y * 256));
   for (int32 i = 0; i < nodes; ++i) put(ebs_toInt32(graphA.node(i).posE.z * 256));

@@ -67,8 +67,8 @@ struct vpt_JpvPreCueCreator::Crop {
     ets_Float2DAlt scaling;
     scaling.setScaling(scaleA, {});
     Image image;
-    eim_filterWarp(image, imageA, scaling * altE.float2DAlt(), ebs_toInt32(std::rint(sizeE.x * scaleA)),
-                   ebs_toInt32(std::rint(sizeE.y * scaleA)), 3, true);
+    eim_filterWarp(image, imageA, scaling * altE.float2DAlt(), ebs_round(sizeE.x * scaleA), ebs_round(sizeE.y * scaleA),
+                   3, true);
     return image;
   }
 

@@ -70,8 +70,7 @@ void vpt_SclPreCueCreator::createPreCue(const eim_Image& imageA, const egp_Spati
     ets_Float3DAlt alt;
     alt.setScaling(1 / scale, {});
     alt.vecE = ets_Float3DVec(size.x / 2, size.y / 2, 0) - center * (1 / scale);
-    eim_filterWarp(made.imageE, *luminance, alt.float2DAlt(), ebs_toInt32(std::rint(size.x)),
-                   ebs_toInt32(std::rint(size.y)), 3, true);
+    eim_filterWarp(made.imageE, *luminance, alt.float2DAlt(), ebs_round(size.x), ebs_round(size.y), 3, true);
     made.graphE.transform(alt);
   } else {
     ets_FloatRect rect(center.xy(), size.x * scale, size.y * scale);

@@ -94,7 +94,7 @@ float vqc_AdvancedCue::score() const { return dataE.size() < kHeaderSize ? -1 : 
 void vqc_AdvancedCue::score(float scoreA) {
   if (dataE.size() < kHeaderSize) throw ert_Error("void vqc_AdvancedCue::score( float scoreA ):\ncue is empty");
   const bool isClosed = vqc_hammingTest(words(), kParity, kNegParity) == vqc_SOUND && dataE.sum() == -1;
-  dataE[6] = ebs_toInt32(std::rint(scoreA * kScoreUnit));
+  dataE[6] = ebs_round(scoreA * kScoreUnit);
   if (isClosed) finalize();
 }
 
@@ -127,7 +127,7 @@ void vqc_AdvancedCue::alloc(int32 cueSizeA) {
 
 void vqc_AdvancedCue::setHeader(int32 formatIdA, float scoreA, float invNormA) {
   dataE[3] = formatIdA;
-  dataE[6] = ebs_toInt32(std::rint(scoreA * kScoreUnit));
+  dataE[6] = ebs_round(scoreA * kScoreUnit);
   dataE[8] = std::bit_cast<int32>(invNormA);
 }
 

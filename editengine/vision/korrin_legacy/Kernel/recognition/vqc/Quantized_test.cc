@@ -206,6 +206,8 @@ TEST(Converter, MakesTemplatesThatCompare) {
                   relator.sim(face, other));
   ebs_String report;
   EXPECT_TRUE(relator.isConsistent(words1.data(), &report)) << report.c_str();
+  EXPECT_FALSE(vqc_Relator().isConsistent(words1.data(), &report));
+  EXPECT_THAT(report.c_str(), HasSubstr("relator was not initialized"));
 }
 
 // The similarity value by value, for templates of so many words. When the sum must reach more than it can after its

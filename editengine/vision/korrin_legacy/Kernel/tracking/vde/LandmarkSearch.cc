@@ -1,5 +1,6 @@
 #include "tracking/vde/LandmarkSearch.h"
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 
@@ -27,8 +28,7 @@ vde_LandmarkSearch::vde_LandmarkSearch(const egp_SpatialGraph& refGraphA, const 
 
 void vde_LandmarkSearch::makePicture(const eim_ByteImage& imageA, float warpScaleThrA, bool interpolateA,
                                      eim_ByteImage& pictureA) const {
-  constexpr double kMaxPixels = 1 << 26;
-  if (!(double(sizeE.x) * sizeE.y <= kMaxPixels)) {
+  if (!(double(sizeE.x) * sizeE.y <= ebs_MAX_PIXELS)) {
     throw ert_Error("void vde_LandmarkSearch::makePicture() const:\ninput graph is out of shape (%g x %g)", sizeE.x,
                     sizeE.y);
   }

@@ -1,5 +1,6 @@
 #include "tracking/vtr/Flow.h"
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "tracking/vde/Pose.h"
@@ -16,8 +17,7 @@ const eim_ByteImage& luminance(const eim_Image& imageA, const char* signatureA) 
 }  // namespace
 
 void vtr_GaborFlow::fields(ebs_Fields& fieldsA) {
-  // What no image needs, and no model could wait for.
-  constexpr int32 kMaxWorkWidth = 4096, kMaxIterations = 1000;
+  constexpr int32 kMaxWorkWidth = 4096;  // what no image needs
   ebs_Object::fields(fieldsA);
   vtr_version(fieldsA, staticClassId());
   fieldsA("gabor param =     ", gaborParamE);
@@ -39,7 +39,7 @@ void vtr_GaborFlow::fields(ebs_Fields& fieldsA) {
   if (fieldsA.writing()) return;
   stateE.reset();
   if (workWidthE < 0 || workWidthE > kMaxWorkWidth) fieldsA.error("work width %i is out of range", workWidthE);
-  if (dispIterationsE > kMaxIterations) fieldsA.error("%i disp iterations are too many", dispIterationsE);
+  if (dispIterationsE > ebs_MAX_STEPS) fieldsA.error("%i disp iterations are too many", dispIterationsE);
 }
 
 void vtr_GaborFlow::init(const eim_Image& imageA, const egp_SpatialGraph& inGraphA) const {

@@ -1,9 +1,9 @@
 #include "patch_detectors/vlf/local/LocalTopologyLayerDetector.h"
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "mathematics/egp/Alignment.h"
 #include "network_detectors/vtp/Moments.h"
-#include "patch_detectors/vlf/Pyramid.h"
 #include "patch_detectors/vlf/local/MirrorIds.h"
 
 namespace {
@@ -11,8 +11,6 @@ namespace {
 constexpr char kProcess[] = "float vlf_LocalTopologyLayer::process( .... ) const";
 constexpr char kInitFeatures[] =
     "void vlf_LocalTopologyLayer::initFeatures( bool mirrorPanA, const ebs_IntAssoc& idAssocA )";
-
-int32 nearest(double valueA) { return ebs_toInt32(std::rint(valueA)); }
 
 }  // namespace
 
@@ -130,7 +128,7 @@ void vlf_LocalTopologyLayer::cut(const eim_ByteImage& imageA, const egp_SpatialG
   const ets_FloatRect box = searched.boundingBox();
   const int32 width = ebs_toInt32(box.width() + feature.patchWidth() + scanWidthE + 2);
   const int32 height = ebs_toInt32(box.height() + feature.patchHeight() + scanHeightE + 2);
-  if (double(width) * height > vlf_MAX_PIXELS) throw ert_Error("%s:\ntopology is out of shape", kProcess);
+  if (double(width) * height > ebs_MAX_PIXELS) throw ert_Error("%s:\ntopology is out of shape", kProcess);
   scanA.graph.translate(ets_Float2DVec(width * 0.5f, height * 0.5f) - box.center());
   scanA.fromInput = egp_alt(graphA, scanA.graph, ets_RIGID_MIRROR);
   eim_filterWarp(scanA.pixels, imageA, scanA.fromInput, width, height, 3.0f, true);
@@ -168,8 +166,8 @@ void vlf_LocalTopologyLayer::look(const Scan& scanA, const vlf_Feature& featureA
   const int32 stages = featureA.activeStages();
   const vlf_PatchSize size(featureA.patchWidth(), featureA.patchHeight());
   const ets_Float2DVec corner = placeA - ets_Float2DVec(size.widthE * 0.5f, size.heightE * 0.5f);
-  const int32 x0 = nearest(corner.x), rx = nearest(scanWidthE * 0.5f);
-  const int32 y0 = nearest(corner.y), ry = nearest(scanHeightE * 0.5f);
+  const int32 x0 = ebs_round(corner.x), rx = ebs_round(scanWidthE * 0.5f);
+  const int32 y0 = ebs_round(corner.y), ry = ebs_round(scanHeightE * 0.5f);
   const int32 left = std::max(0, x0 - rx), right = std::min(scanA.pixels.width() - size.widthE, x0 + rx);
   const int32 top = std::max(0, y0 - ry), bottom = std::min(scanA.pixels.height() - size.heightE, y0 + ry);
   vlf_Patch window;

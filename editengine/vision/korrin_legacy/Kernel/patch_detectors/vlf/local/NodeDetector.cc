@@ -68,8 +68,8 @@ vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, co
 ets_IntRect vlf_NodeDetector::searchRegion(const Scan& scanA, int32 nodeA) const {
   const vlf_PatchSize patch = patchSize();
   const ets_Float2DVec& center = scanA.search.predictedE[nodeA];
-  const int32 left = ebs_toInt32(std::rint(center.x - (patch.widthE + scanWidthE) * 0.5f));
-  const int32 top = ebs_toInt32(std::rint(center.y - (patch.heightE + scanHeightE) * 0.5f));
+  const int32 left = ebs_round(center.x - (patch.widthE + scanWidthE) * 0.5f);
+  const int32 top = ebs_round(center.y - (patch.heightE + scanHeightE) * 0.5f);
   return {std::max(left, 0), std::max(top, 0),
           std::min(left + scanWidthE, scanA.picture.pixelsE.width() - patch.widthE),
           std::min(top + scanHeightE, scanA.picture.pixelsE.height() - patch.heightE)};

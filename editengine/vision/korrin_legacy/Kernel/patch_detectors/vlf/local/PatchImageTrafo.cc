@@ -2,10 +2,10 @@
 
 #include <cmath>
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "images/eim/HistEqualization.h"
 #include "mathematics/egp/Alignment.h"
-#include "patch_detectors/vlf/Pyramid.h"
 #include "patch_detectors/vlf/local/MirrorIds.h"
 #include "tracking/vde/LeftRight.h"
 #include "tracking/vde/Pose.h"
@@ -144,7 +144,7 @@ double vlf_PatchImageTrafo::fitPose(const egp_SpatialGraph& graphA, bool isMirro
 void vlf_PatchImageTrafo::cut(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA, eim_Image& outImageA,
                               egp_SpatialGraph* outGraphPtrA) const {
   const ets_Int2DVec size(widthE < 0 ? outImageA.width() : widthE, heightE < 0 ? outImageA.height() : heightE);
-  if (int64(size.x) * size.y > vlf_MAX_PIXELS / 4) {
+  if (int64(size.x) * size.y > ebs_MAX_PIXELS / 4) {
     throw ert_Error("%s:\na patch of %i x %i pixels is too large", kProcess, size.x, size.y);
   }
 

@@ -1,0 +1,38 @@
+#include "facade/vtk/Library.h"
+#include "foundation/ebs/ObjectTest.h"
+
+namespace {
+
+std::string newObject(const std::string& classA) {
+  esm_InMemStream in(classA.data(), classA.size(), esm_IO_TEXT);
+  ebs_ObjectPtr object;
+  return ebs_streamOf(*object.create(ebs_ClassId().peek(in)), esm_IO_TEXT);
+}
+
+// What would take all memory, or work for ever, is refused when the model is read. Each case changes a new object.
+TEST(DamagedModels, AreRefused) {
+  vtk_initLibraries();
+  const struct {
+    const char *className, *from, *to, *message;
+  } cases[] = {
+      {"evc_ScanDispGraphImageRelator", "scan width = 0\nscan step =  0", "scan width = 101 scan step = 0.1",
+       "steps of 0.1"},
+      {"vbf_LocalScanner", "scale exp =    0", "scale exp = 5", "scale exp (5)"},
+      {"vcr_ClustererCache", "cached rows =             0", "cached rows = 2147483647 cached offset = 2147483647",
+       "the rows 2147483647 to 4294967293 of 0 do not fit 0 lists"},
+      {"vfh_BitVecArrCue", "size =         0", "size = 2000000000", "2000000000 strings have 0 weights and 0 words"},
+      {"vfr_VdeFaceFinder", "slant steps =           0", "slant steps = 1001", "slant steps = 1001"},
+      {"vin_TanhLayer", "h = 0", "h = 8192 w = 8192", "there is no image of 8192 x 8192 pixels"},
+      {"vin_TanhInt8Layer", "h = 0", "h = 8192 w = 8192", "there is no image of 8192 x 8192 pixels"},
+      {"vtp_LocalTopologyDetector", "crop width =     200", "crop width = 1000000",
+       "a crop of 1000000 x 200 pixels is out of range"},
+      {"vtp_TopologyFit", "rigid iterations = 10", "rigid iterations = 1001", "1001 rigid iterations are too many"},
+      {"vtr_GaborFlow", "disp iterations = 0", "disp iterations = 1001", "1001 disp iterations are too many"},
+  };
+  for (const auto& [className, from, to, message] : cases) {
+    const std::string model = ebs_changed(newObject(className), from, to);
+    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(model); }), testing::HasSubstr(message)) << model;
+  }
+}
+
+}  // namespace
