@@ -98,6 +98,42 @@ int FFAVDemuxer::seek_flush(int64_t time) {
   return format_seek(time);
 }
 
+// The next time of a picture, or of a sound where there are only those. NO_TIME when none is near.
+int64_t FFAVDemuxer::next_picture_time() {
+  constexpr int kMostPackets = 1000;
+  const auto is_picture = [](const FFAVStream* stream) { return codec_type_of(stream->codec_id) == CODEC_TYPE_VIDEO; };
+  for (int i = 0; i < kMostPackets; ++i) {
+    const PacketPtr packet = next_packet();
+    if (!packet) break;
+    if (packet->pts == NO_TIME || packet->stream_index < 0 || packet->stream_index >= streams.count()) continue;
+    if (is_picture(streams[packet->stream_index]) || std::none_of(streams.begin(), streams.end(), is_picture)) {
+      return packet->pts;
+    }
+  }
+  return NO_TIME;
+}
+
+int64_t FFAVDemuxer::find_place(int64_t time, int64_t guess) {
+  constexpr int kNear = 500, kMostTries = 12;
+  struct Place {
+    int64_t byte, time;
+  };
+  Place before = {0, start_time}, after = {input->size(), start_time + duration};
+  int64_t place = guess;
+  for (int tries = 0; tries < kMostTries; ++tries) {
+    input->seek(place);
+    const int64_t found = next_picture_time();
+    seek_flush(NO_TIME);
+    if (found < before.time || found > after.time) return guess;
+    if (std::abs(found - time) < kNear) return place;
+    (found < time ? before : after) = {place, found};
+    place = tries % 2 == 1
+                ? (before.byte + after.byte) / 2  // where the rate changes a lot
+                : before.byte + muldiv_round(after.byte - before.byte, time - before.time, after.time - before.time);
+  }
+  return guess;
+}
+
 int FFAVDemuxer::guess_time_total() {
   constexpr int64_t kTail = 10 * 1024 * 1024;
   bool started = false;
@@ -120,22 +156,19 @@ int FFAVDemuxer::guess_time_total() {
 FFAVStream* FFAVDemuxer::decode_next_frame() {
   constexpr int kAudioLead = 1000;
   while (true) {
-    PacketPtr frame = extract_next_pkt(*this, false, kAudioLead);
-    if (!frame) {
-      if (PacketPtr packet = next_packet()) {
-        queue_packet(std::move(packet));
-        continue;
+    if (FFAVStream* const stream = next_stream(*this, ended, kAudioLead)) {
+      if (stream->codec_type != CODEC_TYPE_VIDEO) {
+        stream->queue.take_first();
+      } else if (decode_next(*stream) > 0) {
+        return stream;
       }
-      if (!input) return nullptr;
+    } else if (PacketPtr packet = next_packet()) {
+      queue_packet(std::move(packet));
+    } else if (input && !ended) {
       finish_reading();
-      frame = extract_next_pkt(*this, true, kAudioLead);
-      if (!frame) return nullptr;
+    } else {
+      return nullptr;
     }
-    FFAVStream& stream = *streams[frame->stream_index];
-    const bool is_picture =
-        stream.codec_type == CODEC_TYPE_VIDEO && avcodec_decode_frame(stream, *frame) >= 0 && stream.out_linesize != 0;
-    stream.decoded = std::move(frame);
-    if (is_picture) return &stream;
   }
 }
 

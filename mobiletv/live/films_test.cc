@@ -12,31 +12,25 @@ struct PlayedFilm {
   int64_t drift = 0;         // the most that a packet's time differs from the end of the sound before
 };
 
-void play_frame(FFAVDemuxer& demuxer, PacketPtr frame, int64_t* samples, PlayedFilm* film) {
-  FFAVStream& stream = *demuxer.streams[frame->stream_index];
-  const int used = avcodec_decode_frame(stream, *frame);
-  if (stream.out_linesize == 0) return;
+void play_frame(FFAVStream& stream, int64_t* samples, PlayedFilm* film) {
+  if (decode_next(stream) <= 0) return;
   if (stream.codec_type == CODEC_TYPE_VIDEO) film->pictures.push_back(stream.out_pts);
   if (stream.codec_type != CODEC_TYPE_AUDIO) return;
-  if (film->sound_start == NO_TIME) film->sound_start = frame->pts;
-  if (frame->pts != NO_TIME) {
-    film->drift = std::max<int64_t>(film->drift, llabs(frame->pts - film->sound_start - film->sound_length));
+  const int64_t time = stream.decoded->pts;
+  if (film->sound_start == NO_TIME) film->sound_start = time;
+  if (time != NO_TIME) {
+    film->drift = std::max<int64_t>(film->drift, llabs(time - film->sound_start - film->sound_length));
   }
   *samples += stream.out_linesize / 2 / stream.out_channels;
   film->sound_length = muldiv_round(*samples, 1000, stream.out_sample_rate);
-  if (used > 0 && used < frame->size) {
-    PacketPtr rest = make_packet(frame->data() + used, frame->size - used);
-    rest->stream_index = frame->stream_index;
-    stream.queue.prepend(std::move(rest));
-  }
 }
 
 PlayedFilm play(FFAVDemuxer& demuxer) {
   PlayedFilm film;
   int64_t samples = 0;
   while (true) {
-    if (PacketPtr frame = extract_next_pkt(demuxer, demuxer.ended, 1000)) {
-      play_frame(demuxer, std::move(frame), &samples, &film);
+    if (FFAVStream* const stream = next_stream(demuxer, demuxer.ended, 1000)) {
+      play_frame(*stream, &samples, &film);
     } else if (PacketPtr packet = demuxer.next_packet()) {
       demuxer.queue_packet(std::move(packet));
     } else if (!demuxer.ended) {

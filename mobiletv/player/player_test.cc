@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int64_t kStart = 1000;  // the handset has just been switched on
-constexpr int kTick = 2;
 
 // The player's wall clock, by which its surroundings live, too.
 int64_t now;
@@ -61,9 +60,18 @@ class LoudspeakerPort : public SoundPort {
   double busy_until_ = 0;
 };
 
-bool is_white(const CodecContext& video) {
-  return video.out_data[0][video.height / 2 * video.out_linesize + video.width / 2] > 128;
-}
+// What a picture of numbered_film shows.
+struct Shown {
+  explicit Shown(const CodecContext& video) : time(now) {
+    const auto is_white = [&](int x, int y) { return video.out_data[0][y * video.out_linesize + x] > 128; };
+    for (int bit = 0; bit < 12 && video.width >= 192; ++bit) number |= is_white(16 * bit + 8, 16) << bit;
+    flash = is_white(video.width / 2, video.height * 3 / 4);
+  }
+
+  int64_t time;
+  int number = 0;
+  bool flash;
+};
 
 class PlayerTest : public testing::Test {
  protected:
@@ -79,21 +87,21 @@ class PlayerTest : public testing::Test {
   // The last tick's result.
   Player::Tick play(
       int milliseconds, const std::function<void()>& at_picture = [] {}) {
-    Player::Tick tick = Player::NOTHING_NEW;
-    for (const int64_t end = now + milliseconds; now < end; now += kTick) {
-      tick = player->poll(now);
-      if (tick != Player::NEW_PICTURE) continue;
+    Player::Tick result = Player::NOTHING_NEW;
+    for (const int64_t end = now + milliseconds; now < end; now += tick) {
+      result = player->poll(now);
+      if (result != Player::NEW_PICTURE) continue;
       ++pictures;
-      const bool white = is_white(*player->current_video());
-      if (white && !white_) flashes.push_back(now);
-      white_ = white;
+      shown.emplace_back(*player->current_video());
+      if (shown.back().flash && !flash_) flashes.push_back(now);
+      flash_ = shown.back().flash;
       at_picture();
     }
-    return tick;
+    return result;
   }
 
-  // Each flash since the last call was heard within 60 ms of it.
-  void expect_in_step(size_t least_flashes) {
+  // Each flash since the last call was heard within this time of it.
+  void expect_in_step(size_t least_flashes, int tolerance = 60) {
     EXPECT_GE(flashes.size(), least_flashes);
     for (const int64_t flash : flashes) {
       if (flash > now - 300) continue;  // its beep is still to come
@@ -101,34 +109,41 @@ class PlayerTest : public testing::Test {
       for (const int64_t beep : heard.beeps) {
         if (abs(beep - flash) < abs(nearest)) nearest = beep - flash;
       }
-      EXPECT_LE(abs(nearest), 60) << "the beep " << nearest << " ms after the flash at " << flash - kStart;
+      EXPECT_LE(abs(nearest), tolerance) << "the beep " << nearest << " ms after the flash at " << flash - kStart;
     }
     forget();
   }
   void forget() {
+    shown.clear();
     flashes.clear();
     heard = {};
   }
 
   ObjectPtr<Player> player;
+  int tick = 2;  // of its loop, in milliseconds
   int pictures = 0;
+  std::vector<Shown> shown;
   std::vector<int64_t> flashes;
 
  private:
-  bool white_ = false;
+  bool flash_ = false;
 };
 
-// A white flash and a beep begin each second.
-std::string flashes_and_beeps(const std::string& name, int seconds, const std::string& options) {
-  const std::string length = std::to_string(seconds);
-  return make_clip(name, "-f lavfi -i color=black:s=96x64:r=25:d=" + length +
-                             ",geq=lum='if(lt(mod(T\\,1)\\,0.2)\\,235\\,16)':cb=128:cr=128 "
-                             "-f lavfi -i aevalsrc='if(lt(mod(t\\,1)\\,0.2)\\,0.8*sin(6283*t)\\,0)':s=48000:d=" +
-                             length + " -c:v libx264 -preset veryfast -g 25 -bf 2 -c:a aac " + options);
+// A white flash and a beep begin each second. Above the flash, bars show the picture's number.
+const std::string kUsualCodecs = "-c:v libx264 -preset veryfast -g 25 -bf 2 -c:a aac ";
+std::string numbered_film(const std::string& name, int seconds, const std::string& options = kUsualCodecs,
+                          const std::string& rate = "25") {
+  const std::string length = ":d=" + std::to_string(seconds);
+  return make_clip(
+      name, "-f lavfi -i color=black:s=192x64:r=" + rate + length +
+                ",geq=lum='16+219*if(lt(Y\\,32)\\,mod(floor(N/pow(2\\,floor(X/16)))\\,2)\\,lt(mod(T\\,1)\\,0.2))'"
+                ":cb=128:cr=128 "
+                "-f lavfi -i aevalsrc='if(lt(mod(t\\,1)\\,0.2)\\,0.8*sin(6283*t)\\,0)':s=48000" +
+                length + " -pix_fmt yuv420p " + options);
 }
 
 TEST_F(PlayerTest, SoundAndPictureStayTogether) {
-  ASSERT_EQ(player->open_file(path_of(flashes_and_beeps("step.mp4", 45, ""))), 0);
+  ASSERT_EQ(player->open_file(path_of(numbered_film("step.mp4", 45))), 0);
   play(30000);
   expect_in_step(28);
 
@@ -151,6 +166,45 @@ TEST_F(PlayerTest, SoundAndPictureStayTogether) {
   EXPECT_EQ(play(3000), Player::PLAYED_OUT);
 }
 
+// Wherever one jumps in a film of whatever form, its pictures go on in order, each at its time.
+TEST_F(PlayerTest, FilmsPlayFromWhereOneJumps) {
+  constexpr int kJumps = 25, kLength = 40, kPictureTime = 40;
+  struct Case {
+    std::string name, options;
+  };
+  for (const auto& [name, options] : {
+           Case{"jumps.mp4", "-c:v libx264 -c:a aac"},
+           {"jumps.mkv", "-c:v libx264 -c:a aac"},
+           {"jumps.avi", "-c:v mpeg4 -c:a libmp3lame"},
+           {"jumps.ts", "-c:v libx264 -g 50 -c:a aac"},
+           {"dvd.mpg", "-c:v mpeg2video -bf 2 -b:v 1500k -minrate 1500k -maxrate 1500k -bufsize 1M -c:a ac3 -f dvd"},
+           {"vcd.mpg",
+            "-c:v mpeg1video -bf 2 -b:v 1150k -minrate 1150k -maxrate 1150k -bufsize 320k -c:a mp2 -ar 44100 -f vcd"},
+           {"small.mpg", "-c:v mpeg2video -bf 2 -b:v 100k -c:a mp2 -f vob"},
+           {"jumps.h264", "-an -c:v libx264 -g 50"},
+       }) {
+    SCOPED_TRACE(name);
+    ASSERT_EQ(player->open_file(path_of(numbered_film(name, kLength, options))), 0);
+    const bool has_times = player->duration() != NO_TIME;
+    for (int jump = 0; jump < kJumps; ++jump) {
+      const int part = (jump * 7 + 3) % kJumps + 1;
+      SCOPED_TRACE(part);
+      player->seek_play_scale(Player::PLAY_SCALE * part / (kJumps + 3));
+      forget();
+      play(600, [&] {
+        if (has_times) {
+          EXPECT_NEAR(player->position(), shown.back().number * kPictureTime, 85);
+        }
+      });
+      ASSERT_GE(shown.size(), 12u);
+      for (size_t i = 1; i < shown.size(); ++i) {
+        EXPECT_EQ(shown[i].number, shown[i - 1].number + 1);
+        EXPECT_NEAR(shown[i].time - shown[0].time, int64_t(i) * kPictureTime, 45);
+      }
+    }
+  }
+}
+
 TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
   const std::string song = make_clip("song.mp4", "-f lavfi -i sine=440:r=44100:d=60 -c:a aac");
   ASSERT_EQ(player->open_file(path_of(song)), 0);
@@ -165,6 +219,109 @@ TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
   EXPECT_NEAR(player->position(), 46000, 300);
   EXPECT_EQ(player->snapshot(path_of(scratch_file("none.jpg"))), -1);
   EXPECT_EQ(play(14500), Player::PLAYED_OUT);
+}
+
+// Encoders make a key frame each ten seconds, unless asked for more; and where there is no index, the rate changes.
+TEST_F(PlayerTest, OneComesBackByTenSecondsAgainAndAgain) {
+  const std::string rare_keys = "-c:v libx264 -g 250 -keyint_min 250 -sc_threshold 0 -c:a aac";
+  const std::string noise = "-vf noise=alls=40:allf=t:enable='lt(mod(t\\,30)\\,15)' -q:v 4 -c:v mpeg2video -c:a mp2";
+  struct Case {
+    std::string name, options;
+  };
+  for (const auto& [name, options] :
+       {Case{"back.mp4", rare_keys}, {"back.mkv", rare_keys}, {"back.ts", noise}, {"back.vob", noise}}) {
+    SCOPED_TRACE(name);
+    ASSERT_EQ(player->open_file(path_of(numbered_film(name, 45, options))), 0);
+    for (int64_t wanted = 41000; wanted > 0; wanted = player->position() - 10000) {
+      player->seek(wanted);
+      play(500);
+      EXPECT_LT(player->position(), wanted + 3000);
+      EXPECT_GT(player->position(), wanted - 10000);
+    }
+  }
+}
+
+// Songs with a picture that changes each second or more rarely: all sound comes without a gap, each picture at its
+// time.
+TEST_F(PlayerTest, SlidesChangeAtTheirTimesAndTheirSongIsWhole) {
+  struct Case {
+    std::string name, rate, options;
+    int picture_time;
+  };
+  for (const auto& [name, rate, options, picture_time] :
+       {Case{"1s.mp4", "1", "-c:v libx264 -tune stillimage -c:a aac", 1000},
+        {"3s.mp4", "1/3", "-c:v libx264 -tune stillimage -c:a aac", 3000},
+        {"3s.mkv", "1/3", "-c:v mpeg4 -c:a aac", 3000},
+        {"silent.mp4", "1/3", "-an -c:v libx264", 3000}}) {
+    SCOPED_TRACE(name);
+    ASSERT_EQ(player->open_file(path_of(numbered_film(name, 21, options, rate))), 0);
+    forget();
+    const int64_t start = now;
+    EXPECT_NE(play(20500), Player::PLAYED_OUT);
+    ASSERT_EQ(shown.size(), size_t(21000 / picture_time));
+    for (const Shown& picture : shown) EXPECT_NEAR(picture.time - start, picture.number * picture_time, 110);
+    EXPECT_EQ(heard.beeps.size(), name == "silent.mp4" ? 0u : 21u);
+    for (size_t i = 0; i < heard.beeps.size(); ++i) EXPECT_NEAR(heard.beeps[i] - start, int64_t(i) * 1000, 10);
+    EXPECT_EQ(play(1500), Player::PLAYED_OUT);
+  }
+}
+
+TEST_F(PlayerTest, SoundMayBeginLongBeforeThePictures) {
+  const std::string options = "-vf setpts=PTS+5/TB -fps_mode passthrough -c:v mpeg4 -c:a aac";
+  ASSERT_EQ(player->open_file(path_of(numbered_film("late.mp4", 10, options))), 0);
+  const int64_t start = now;
+  play(7500);
+  ASSERT_GT(shown.size(), 50u);
+  EXPECT_NEAR(shown[0].time - start, 5000, 110);
+  ASSERT_EQ(heard.beeps.size(), 8u);
+  for (int i = 0; i < 8; ++i) EXPECT_NEAR(heard.beeps[i] - start, i * 1000, 60);
+}
+
+// Neither films that were joined, nor a tunnel or a new round of the sender's clock in a recording, stop it.
+TEST_F(PlayerTest, FilmsGoOnWhereTheirTimesJump) {
+  const std::string dvd = read_file(numbered_film("part.vob", 15, "-c:v mpeg2video -bf 2 -b:v 1M -c:a ac3"));
+  const std::string air = read_file(numbered_film("recording.ts", 40));
+  const size_t quarter = air.size() / 4 / 188 * 188;
+  for (const std::string& film :
+       {write_file("joined.vob", dvd + dvd), write_file("tunnel.ts", air.substr(0, quarter) + air.substr(2 * quarter)),
+        numbered_film("round.ts", 30, kUsualCodecs + "-output_ts_offset 95430")}) {
+    SCOPED_TRACE(film);
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    forget();
+    play(29000);
+    expect_in_step(27, 80);
+  }
+}
+
+// A tone is whole from its first moment, under a film and alone, even if the loop is slow; and so it is after a jump.
+TEST_F(PlayerTest, SoundHasNoGaps) {
+  tick = 33;
+  for (const std::string name : {"tone.mp4", "tone.m4a"}) {
+    SCOPED_TRACE(name);
+    const std::string film = make_clip(name,
+                                       "-f lavfi -i testsrc2=s=96x64:r=25:d=40 -f lavfi -i sine=440:r=48000:d=40 "
+                                       "-c:v libx264 -c:a aac" +
+                                           std::string(name == "tone.m4a" ? " -vn" : ""));
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    for (const int position : {0, 15000}) {
+      player->seek(position);
+      heard = {};
+      play(20000);
+      EXPECT_LT(heard.silence, 48) << "after a jump to " << position;
+      EXPECT_GT(heard.tone, 20 * 48000);
+    }
+  }
+}
+
+// Where no picture can be decoded, the sound plays on.
+TEST_F(PlayerTest, AFilmWhosePicturesAreRefusedIsHeard) {
+  const std::string film = numbered_film("refused.avi", 20, "-c:v mpeg4 -flags +qpel -c:a libmp3lame");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  EXPECT_NE(play(18500), Player::PLAYED_OUT);
+  EXPECT_EQ(pictures, 0);
+  ASSERT_EQ(heard.beeps.size(), 19u);
+  EXPECT_NEAR(heard.beeps[18] - heard.beeps[0], 18000, 10);
+  EXPECT_NEAR(player->position(), 18500, 300);
 }
 
 // A stream without a container doesn't say how long it is: there, bytes count.
@@ -294,7 +451,7 @@ Broadcast& broadcast(const std::string& path, int bits_per_second) {
 }
 
 TEST_F(PlayerTest, TelevisionGoesOnAfterATunnel) {
-  const std::string film = flashes_and_beeps("live.ts", 30, "-muxrate 800k -f mpegts");
+  const std::string film = numbered_film("live.ts", 30, kUsualCodecs + "-muxrate 800k -f mpegts");
   Broadcast& receiver = broadcast(film, 800000);
   EXPECT_EQ(player->signal_quality(), -1);
   ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
@@ -387,17 +544,19 @@ TEST_F(PlayerTest, WithoutMemoryAChannelIsTunedAgainOnceAndAFilmIsClosed) {
       while (pool_guarded([&] { blocks.push_back(pool_alloc(nullptr, size)); })) {
       }
     }
-    Player::Tick tick = Player::NOTHING_NEW;
-    for (const int64_t end = now + 2000; tick != Player::RECOVERED && now < end; now += kTick) tick = player->poll(now);
+    Player::Tick result = Player::NOTHING_NEW;
+    for (const int64_t end = now + 2000; result != Player::RECOVERED && now < end; now += tick) {
+      result = player->poll(now);
+    }
     for (void* block : blocks) mm_free(block);
-    return tick;
+    return result;
   };
-  ASSERT_EQ(player->open_file(path_of(flashes_and_beeps("step.mp4", 45, ""))), 0);
+  ASSERT_EQ(player->open_file(path_of(numbered_film("step.mp4", 45))), 0);
   play(1000);
   EXPECT_EQ(exhaust(), Player::RECOVERED);
   EXPECT_EQ(player->duration(), NO_TIME);
 
-  broadcast(flashes_and_beeps("live.ts", 30, "-muxrate 800k -f mpegts"), 800000);
+  broadcast(numbered_film("live.ts", 30, kUsualCodecs + "-muxrate 800k -f mpegts"), 800000);
   ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
   play(4000);
   EXPECT_EQ(exhaust(), Player::RECOVERED);
@@ -415,12 +574,19 @@ TEST_F(PlayerTest, PlaysNetworkStreams) {
       "network.mp4", "-f lavfi -i testsrc2=size=160x120:rate=25:duration=6 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
   const PythonServer server("rtsp_server.py", film, "rtph264pay");
   ASSERT_EQ(player->open_file(film_address(server.port)), 0);
-  int shown = 0;
-  for (int tick = 0; tick < 1000 && shown < 25; ++tick) {
-    shown += player->poll(now + 5 * tick) == Player::NEW_PICTURE;
-    usleep(5000);
-  }
-  EXPECT_EQ(shown, 25);
+  const auto play_now = [&](int milliseconds) {
+    pictures = 0;
+    for (int i = 0; i < milliseconds / tick && pictures < 25; ++i) {
+      play(tick);
+      usleep(1000 * tick);
+    }
+    return pictures;
+  };
+  EXPECT_EQ(play_now(5000), 25);
+  player->pause(true);  // the server goes on
+  EXPECT_EQ(play_now(1000), 0);
+  player->pause(false);
+  EXPECT_EQ(play_now(3000), 25);
   EXPECT_EQ(player->open_file(u"rtsp://127.0.0.1:1/nobody"_s), -1);
 }
 

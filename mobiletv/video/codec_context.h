@@ -38,9 +38,9 @@ class Decoder : public Object {
   // Forgets everything decoded before, so that decoding can start again at a key frame.
   virtual void codec_flush() {}
 
-  // How many pictures may wait for later packets at most. At the end of the stream as many empty packets bring them
-  // out.
-  virtual int most_held_pictures() const { return 0; }
+  // At the end of the stream: gives the next picture that waits for later packets. False when none does; the last
+  // output then stays.
+  virtual bool codec_drain() { return false; }
 };
 
 class Encoder : public Object {

@@ -33,9 +33,7 @@ int H264DecoderFF::codec_init() {
 }
 
 int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
-  if (size > 0 && ended_) codec_flush();
-  ended_ = size == 0;
-  packet_->data = ended_ ? nullptr : const_cast<uint8_t*>(data);
+  packet_->data = const_cast<uint8_t*>(data);
   packet_->size = size;
   packet_->pts = packet_->dts = context->cur_pkt->dts;
   if (packet_->pts != NO_TIME) {
@@ -44,15 +42,24 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
   }
   codec_->skip_frame = context->decode_late ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
   int result = avcodec_send_packet(codec_, packet_);
-  if (result == 0 || result == AVERROR_EOF) result = avcodec_receive_frame(codec_, picture_);
+  if (result == 0) result = avcodec_receive_frame(codec_, picture_);
   pool_rethrow();
-  if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return 0;
+  if (result == AVERROR(EAGAIN)) return 0;
   return result == 0 ? output_picture() : -1;
+}
+
+bool H264DecoderFF::codec_drain() {
+  AVFrame* next = av_frame_alloc();
+  avcodec_send_packet(codec_, nullptr);
+  const bool waits = next && avcodec_receive_frame(codec_, next) == 0;
+  if (waits) std::swap(picture_, next);
+  av_frame_free(&next);
+  pool_rethrow();
+  return waits && output_picture() == 0;
 }
 
 void H264DecoderFF::codec_flush() {
   avcodec_flush_buffers(codec_);
-  ended_ = false;
   last_time_ = packet_time_ = NO_TIME;
 }
 

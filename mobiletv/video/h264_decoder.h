@@ -20,7 +20,7 @@ class H264DecoderFF : public Decoder {
   int codec_init() override;
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override;
-  int most_held_pictures() const override { return 16; }
+  bool codec_drain() override;
 
  private:
   static int get_buffer(AVCodecContext* codec, AVFrame* picture, int flags);
@@ -30,7 +30,6 @@ class H264DecoderFF : public Decoder {
   int64_t picture_time();
 
   AVCodecContext* codec_ = nullptr;
-  bool ended_ = false;  // an empty packet came: only what waits comes out
   AVPacket* packet_ = nullptr;
   AVFrame* picture_ = nullptr;   // what came out last
   int64_t last_time_ = NO_TIME;  // that came with a packet

@@ -51,7 +51,7 @@ TEST_F(H264DecoderTest, TimesOfDecodingArePutInOrder) {
     packets[i]->pts = packets[i]->dts = 40 * i;
     decode(*packets[i]);
   }
-  for (int i = 0; i < 2; ++i) decode(*packet_new(0));
+  EXPECT_EQ(drain(), 1);
   ASSERT_EQ(pictures.size(), 20u);
   for (int i = 3; i < 20; ++i) EXPECT_EQ(pictures[i].time, 40 * i);
 }
@@ -80,8 +80,8 @@ TEST_F(H264DecoderTest, RefusesWhatItCannotShowAndGoesOn) {
   EXPECT_EQ(pictures.size(), 0u);
   for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
   EXPECT_EQ(pictures.size(), 3u);
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(decode(*packet_new(0)), 0);
-  EXPECT_EQ(pictures.size(), 4u) << "the end brings out what waited";
+  EXPECT_EQ(drain(), 1) << "the end brings out what waited";
+  avcodec_flush(context);
   for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
   EXPECT_EQ(pictures.size(), 7u) << "and a new beginning is possible";
 }

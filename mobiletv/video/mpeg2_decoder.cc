@@ -23,7 +23,6 @@ void Mpeg2Decoder::codec_flush() {
 }
 
 int Mpeg2Decoder::codec_frame(const uint8_t* data, int size) {
-  if (size == 0) return show(headers_.sequence.low_delay ? nullptr : pictures_.waiting(), 0);
   has_picture_ = false;
   for (StartCodeUnits unit(data, size); unit.next();) {
     if (unit.code >= MPEG2_FIRST_SLICE && unit.code <= MPEG2_LAST_SLICE) {

@@ -7,14 +7,14 @@
 
 // Decodes MPEG-1 and MPEG-2 video, 4:2:0, frames and fields. A packet has one picture and the headers before it, or
 // both fields of a frame. Frames come out in the order in which they are shown, with the time of the packet that lets
-// them out; an empty packet gives the last one. What is damaged keeps the samples of an older picture.
+// them out. What is damaged keeps the samples of an older picture.
 class Mpeg2Decoder : public Decoder {
  public:
   int codec_init() override;
   // The packet's size when a picture comes out, 0 when none does, -1 when the stream can't be decoded.
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override;
-  int most_held_pictures() const override { return 1; }
+  bool codec_drain() override { return !headers_.sequence.low_delay && pictures_.drain(*context); }
 
  private:
   bool begin_picture();

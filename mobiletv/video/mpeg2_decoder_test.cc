@@ -72,8 +72,7 @@ TEST(Mpeg2DecoderTest, PicturesComeOutWhenNothingIsShownBeforeThem) {
     EXPECT_EQ(stream.decode(*packets[i]), i == 0 ? 0 : packets[i]->size);
     EXPECT_EQ(stream.pictures.size(), i);
   }
-  EXPECT_EQ(stream.decode(*packet_new(0)), 0);
-  EXPECT_EQ(stream.pictures.size(), 8u);
+  EXPECT_EQ(stream.drain(), 1);
 
   // From the second picture on, as after a jump: the B pictures before the next lack a reference.
   avcodec_flush(stream.context);

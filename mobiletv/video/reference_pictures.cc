@@ -25,3 +25,9 @@ const AVFrame2* ReferencePictures::shown(bool reorders) const {
   if (!complete()) return nullptr;
   return &frames[current == kB ? kB : past];
 }
+
+bool ReferencePictures::drain(CodecContext& context) {
+  if (std::exchange(count_, 0) == 0) return false;
+  context.set_output(frames[future]);
+  return true;
+}

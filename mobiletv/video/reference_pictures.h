@@ -23,8 +23,8 @@ class ReferencePictures {
   // What is to be shown once `current` is decoded; null when there is nothing yet. Without `reorders`, the stream has
   // no B pictures and none waits.
   const AVFrame2* shown(bool reorders) const;
-  // The picture that still waits when the stream ends, or null.
-  const AVFrame2* waiting() const { return count_ > 0 ? &frames[future] : nullptr; }
+  // At the end of the stream: puts out the picture that still waits. False when there is none.
+  bool drain(CodecContext& context);
 
   // After a jump in the stream: B pictures that lack a reference are not shown.
   void forget() { count_ = 0; }

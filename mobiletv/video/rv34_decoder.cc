@@ -15,7 +15,6 @@ int Rv34Decoder::codec_init() {
 }
 
 int Rv34Decoder::codec_frame(const uint8_t* data, int size) {
-  if (size == 0) return show(pictures_.waiting(), 0);
   const Rv34Slices slices(data, size);
   BitInStream bits = slices.bits(0, 1);
   Rv34SliceInfo info;

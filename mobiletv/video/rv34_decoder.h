@@ -6,7 +6,7 @@
 #include "mobiletv/video/rv34_motion.h"
 
 // Decodes RealVideo 3 and 4. Pictures come out in the order in which they are shown, with the time of the packet that
-// lets them out; an empty packet gives the last one. What is damaged keeps the samples of an older picture.
+// lets them out. What is damaged keeps the samples of an older picture.
 class Rv34Decoder : public Decoder {
  public:
   // Refuses RealVideo 3 without its header, which has the sizes of pictures.
@@ -14,7 +14,7 @@ class Rv34Decoder : public Decoder {
   // The packet's size when a picture comes out, 0 when none does, -1 when its first slice can't be decoded.
   int codec_frame(const uint8_t* data, int size) override;
   void codec_flush() override { pictures_.forget(); }
-  int most_held_pictures() const override { return 1; }
+  bool codec_drain() override { return pictures_.drain(*context); }
 
  private:
   bool parse_slice_header(BitInStream& bits, Rv34SliceInfo* info) const;

@@ -45,7 +45,7 @@ TEST(Rv34DecoderTest, PicturesComeOutInTheOrderOfDisplay) {
   Rv34Writer writer(false, 64, 48);
   Rv34Stream stream(writer);
   const PacketPtr first = writer.write({PICTURE_I, 4, 0}), b = writer.write({PICTURE_B, 4, 40});
-  EXPECT_EQ(stream.decode(*packet_new(0)), 0);
+  EXPECT_EQ(stream.drain(), 0);
   EXPECT_EQ(stream.decode(*first), 0);
   EXPECT_EQ(stream.decode(*b), 0);  // lacks a reference
   EXPECT_EQ(stream.pictures.size(), 0u);
@@ -55,8 +55,7 @@ TEST(Rv34DecoderTest, PicturesComeOutInTheOrderOfDisplay) {
     EXPECT_EQ(stream.decode(**packet), (*packet)->size);
     EXPECT_EQ(stream.pictures.size(), ++shown);
   }
-  EXPECT_EQ(stream.decode(*packet_new(0)), 0);
-  EXPECT_EQ(stream.pictures.size(), 4u);
+  EXPECT_EQ(stream.drain(), 1);
 
   // Nothing of before a jump is shown after it, or before another picture size.
   avcodec_flush(stream.context);

@@ -203,6 +203,12 @@ struct DecodedStream {
     if (context.out_linesize) pictures.push_back(copy_output(context));
     return result;
   }
+  // At the end of the stream: what still waits. Returns how many pictures that are.
+  int drain() {
+    int count = 0;
+    for (; context.decoder->codec_drain(); ++count) pictures.push_back(copy_output(context));
+    return count;
+  }
 
   CodecContext context;
   std::vector<TestPicture> pictures;
