@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "mobiletv/audio/sound_buffer.h"
 #include "mobiletv/base/jni_cache.h"
+#include "mobiletv/loudspeaker/sound_buffer.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include <chrono>
 #include <set>
 
-#include "mobiletv/audio/sound_buffer.h"
 #include "mobiletv/base/av_flags.h"
 #include "mobiletv/base/stream_files.h"
 #include "mobiletv/demux/media_testing.h"
 #include "mobiletv/live/live_receiver.h"
 #include "mobiletv/live/transport_testing.h"
+#include "mobiletv/loudspeaker/sound_buffer.h"
 #include "mobiletv/network/network_testing.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "mobiletv/audio/sound_buffer.h"
+#include "mobiletv/loudspeaker/sound_buffer.h"
 #include "mobiletv/base/jni_cache.h"
 
 namespace {
