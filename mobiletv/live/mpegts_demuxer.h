@@ -131,6 +131,7 @@ class MpegtsDemuxer : public FFAVDemuxer {
   bool service_selector(const MpegtsService& service) const;
   Vector<MpegtsService*> listed_services() const;
   void select_service(const MpegtsService& service);
+  void add_stream(int pid);  // of the service that plays, if there is none
 
   // ---- Tables
   void section_pat(const SectionHeader& header, int pid, TableReader& payload);

@@ -223,21 +223,23 @@ void MpegtsDemuxer::select_service(const MpegtsService& service) {
       if (!is_default_pid(pid)) remove_hardware_filter(pid);
     }
   }
-  for (const int pid : service.pids) {
-    add_hardware_filter(pid);
-    PidInfo& info = pids_[pid];
-    if (info.flags & PidInfo::kSections) continue;
-    FFAVStream& stream = *av_new_stream();
-    info.stream = &stream;
-    stream.id = pid;
-    stream.codec_id = info.codec_id;
-    stream.classify_frames = true;
-    stream.need_parsing = info.aac_framing;
-    stream.language = info.language;
-    if (codec_type_of(info.codec_id) == CODEC_TYPE_AUDIO && !stream_chosen[CODEC_TYPE_AUDIO]) {
-      stream.active = stream_chosen[CODEC_TYPE_AUDIO] = true;
-    }
-  }
+  for (const int pid : service.pids) add_stream(pid);
   add_hardware_filter(service.pmt_pid);
   add_hardware_filter(service.pcr_pid);  // for recordings: it may carry nothing but the clock
+}
+
+void MpegtsDemuxer::add_stream(int pid) {
+  add_hardware_filter(pid);
+  PidInfo& info = pids_[pid];
+  if (info.stream || info.flags & PidInfo::kSections) return;
+  FFAVStream& stream = *av_new_stream();
+  info.stream = &stream;
+  stream.id = pid;
+  stream.codec_id = info.codec_id;
+  stream.classify_frames = true;
+  stream.need_parsing = info.aac_framing;
+  stream.language = info.language;
+  if (codec_type_of(info.codec_id) == CODEC_TYPE_AUDIO && !stream_chosen[CODEC_TYPE_AUDIO]) {
+    stream.active = stream_chosen[CODEC_TYPE_AUDIO] = true;
+  }
 }

@@ -167,6 +167,11 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   EXPECT_NE(television.receiver.pids.find(std::to_string(0x1F0)), std::string::npos) << "the clock is needed, too";
 
   television.demuxer->current_video = television.demuxer->streams[0];
+  const std::string more = stream_entry(0x0F, 0x114) + stream_entry(0x0D, 0x115);
+  stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x1B, 0x110) + more + sound + text));
+  television.feed();
+  EXPECT_EQ(print_streams(), "110:1d 111:15002* 112:17008 114:15002 ");
+  EXPECT_NE(television.demuxer->current_video, nullptr) << "what joins must not interrupt what plays";
   stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x1B, 0x120) + sound));
   television.feed();
   EXPECT_EQ(print_streams(), "120:1d 111:15002* ") << "the broadcaster has moved the pictures";

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kSenderReport = 200, kLastRtcpType = 204;
+constexpr int kSenderReport = 200, kGoodbye = 203, kLastRtcpType = 204;
 constexpr int kLongestFrame = 4 * 1024 * 1024;
 
 void close_socket(int socket) {
@@ -47,6 +47,10 @@ PacketPtr RtpDemuxer::read_packet() {
     poll_sock(i, rtp_streams[i].rtp_socket);
     poll_sock(i, rtp_streams[i].rtcp_socket);
   }
+  const bool all_left = std::all_of(rtp_streams.begin(), rtp_streams.end(), [](const RtpStream& stream) {
+    return stream.has_left || !stream.senders[0];  // nobody sends what the server has refused
+  });
+  if (all_left && pending.empty()) finish_reading();
   return nullptr;
 }
 
@@ -96,7 +100,9 @@ void RtpDemuxer::take_payload(int stream_index, int64_t time, bool marker, const
     stream.parse_sound(pending, stream_index, time, data, end);
     return;
   }
-  stream.frame = append_payload(std::move(stream.frame), data, end - data);
+  stream.frame = content.codec_id == CODEC_JPEG ? rtp_parse_jpeg(std::move(stream.frame), data, end)
+                                                : append_payload(std::move(stream.frame), data, end - data);
+  if (!stream.frame) return;
   if (marker || content.codec_type != CODEC_TYPE_VIDEO) {
     queue_frame(stream_index, time, std::move(stream.frame));
   } else if (stream.frame->size > kLongestFrame) {
@@ -129,6 +135,7 @@ void RtpDemuxer::take_rtcp(RtpStream& stream, const uint8_t* data, int size) {
   constexpr int kReportSize = 20;
   while (size >= 4) {
     const int block = std::min((get_be16(data + 2) + 1) * 4, size);
+    stream.has_left |= data[1] == kGoodbye;
     if (data[1] == kSenderReport && block >= kReportSize) {
       const int64_t timestamp = stream.timestamps.extend(get_be32(data + 16));
       if (!stream.current.known || timestamp != stream.current.timestamp) {

@@ -39,6 +39,7 @@ struct RtpStream {
   int clock_rate = 0;  // of the time stamps; 0: unknown
   int rtp_socket = -1, rtcp_socket = -1;
   in_addr_t senders[2] = {};  // whose datagrams are taken
+  bool has_left = false;      // the sender has said that nothing more will come
   int payload_header = 0;     // bytes before the coded data, which say nothing that a decoder needs
   RtpSoundParser parse_sound = nullptr;
   RtpTimestamps timestamps;
@@ -51,7 +52,8 @@ struct RtpStream {
 //   RTP    version 2, padding 1, extension 1, sources 4 | marker 1, type 7 | sequence number 16 | time stamp 32
 //          sender 32 | contributing sources, 32 each | extension: profile 16, length in words 16, words | payload
 //   RTCP   version 2, padding 1, count 5 | type 8 | length in words less one 16 | sender 32; with type 200:
-//          wall clock 64 (32 of them a fraction of the second) | time stamp 32 | counters. More blocks may follow.
+//          wall clock 64 (32 of them a fraction of the second) | time stamp 32 | counters. Type 203: the sender leaves.
+//          More blocks may follow.
 //
 // Each stream has a clock of its own. Once each sender has told twice how its clock runs, the times of all streams
 // follow the senders' common wall clock.
@@ -59,7 +61,8 @@ class RtpDemuxer : public FFAVDemuxer {
  public:
   ~RtpDemuxer() override;
 
-  // Always null: packets go to the pending list. Null and an empty list mean that nothing has come yet, not the end.
+  // Always null: packets go to the pending list. Null and an empty list mean that nothing has come yet, not the end:
+  // `ended` is set once all senders have left.
   PacketPtr read_packet() override;
 
  protected:

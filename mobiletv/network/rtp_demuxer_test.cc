@@ -91,6 +91,20 @@ TEST(RtpDemuxerTest, TakesPayloadsApart) {
   EXPECT_EQ(demuxer.rtp(4, 80, "sound"), "[4,10]sound");
 }
 
+// Of quality 50, pictures have the quantisers that ITU-T T.81 prints, and of 25 their doubles.
+TEST(RtpDemuxerTest, JpegPicturesGetTheirTables) {
+  TestDemuxer demuxer;
+  demuxer.add(CODEC_JPEG, 90000);
+  const std::string size = "\x28\x1E", rest = "\0\0\0\4\1\x32"s + size + "rest";
+  EXPECT_EQ(demuxer.rtp(0, 0, rest, true), "") << "the start is missing";
+  EXPECT_EQ(demuxer.rtp(0, 0, "\0\0\0\0\1\x32"s + size + "data"), "");
+  const std::string medium = demuxer.rtp(0, 0, rest, true);
+  EXPECT_NE(medium.find("\x10\x0B\x0C\x0E\x0C\x0A\x10\x0E"), std::string::npos);
+  EXPECT_TRUE(medium.ends_with("datarest"));
+  const std::string low = demuxer.rtp(0, 0, "\0\0\0\0\1\x19"s + size + "data", true);
+  EXPECT_NE(low.find("\x20\x16\x18\x1C\x18\x14\x20\x1C"), std::string::npos);
+}
+
 TEST(RtpDemuxerTest, ReadsHeaders) {
   TestDemuxer demuxer;
   demuxer.add(CODEC_PCM_MULAW, 8000);
@@ -111,6 +125,18 @@ TEST(RtpDemuxerTest, TimesGoOnWhenTimeStampsWrap) {
   EXPECT_EQ(demuxer.rtp(0, 0x80000010, ""), "[0,2147483664]");
   EXPECT_EQ(demuxer.rtp(0, 0xFFFFFFF0, ""), "[0,4294967280]");
   EXPECT_EQ(demuxer.rtp(0, 0x00000010, ""), "[0,4294967312]");
+}
+
+TEST(RtpDemuxerTest, EndsWhenAllSendersHaveLeft) {
+  TestDemuxer demuxer;
+  demuxer.add(CODEC_PCM_MULAW, 8000);
+  demuxer.add(CODEC_PCM_MULAW, 8000);
+  const std::string goodbye = "\x80\xC9\0\1"s + be32(7) + "\x81\xCB\0\1"s + be32(7);  // behind another block
+  demuxer.send(0, goodbye);
+  EXPECT_EQ(demuxer.rtp(1, 80, "sound"), "[1,10]sound");
+  EXPECT_FALSE(demuxer.ended);
+  demuxer.send(1, goodbye);
+  EXPECT_TRUE(demuxer.ended);
 }
 
 TEST(RtpDemuxerTest, StreamsFollowTheSendersWallClock) {

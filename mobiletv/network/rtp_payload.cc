@@ -1,6 +1,11 @@
 #include "mobiletv/network/rtp_payload.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "mobiletv/base/big_endian.h"
+#include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/video/tables/jpeg.h"
 
 namespace {
 
@@ -33,6 +38,34 @@ PacketPtr append_part(PacketPtr packet, const uint8_t* data, const uint8_t* end)
                 : append_payload(std::move(packet), data, end - data);
 }
 
+using JpegQuantisers = uint8_t[64];
+
+// Quality 50 stands for the standard's quantisers, 100 for none.
+void scale_quantisers(int quality, const JpegQuantisers& standard, JpegQuantisers& quantisers) {
+  const int percent = quality < 50 ? 5000 / std::max(quality, 1) : 200 - 2 * std::min(quality, 99);
+  std::transform(standard, std::end(standard), quantisers,
+                 [percent](int quantiser) { return std::clamp((quantiser * percent + 50) / 100, 1, 255); });
+}
+
+// A picture up to its entropy-coded data: size, quantisers and restart interval. The codes are the usual ones.
+PacketPtr begin_jpeg(int kind, int width, int height, int restart_interval, const JpegQuantisers (&quantisers)[2]) {
+  const uint8_t blocks = kind & 1 ? 0x22 : 0x21;  // of luma, across and down, for one of each chroma
+  const uint8_t restarts[] = {0xFF, 0xD8, 0xFF, 0xDD, 0, 4, uint8_t(restart_interval >> 8), uint8_t(restart_interval)};
+  const uint8_t frame[] = {0xFF, 0xC0, 0, 17, 8, uint8_t(height >> 8), uint8_t(height), uint8_t(width >> 8)};
+  const uint8_t components[] = {uint8_t(width), 3, 1, blocks, 0, 2, 0x11, 1, 3, 0x11, 1};
+  constexpr uint8_t kScan[] = {0xFF, 0xDA, 0, 12, 3, 1, 0, 2, 0x11, 3, 0x11, 0, 63, 0};
+  PacketPtr picture = append_payload(nullptr, restarts, sizeof restarts);
+  av_append_pkt(picture, frame, sizeof frame);
+  av_append_pkt(picture, components, sizeof components);
+  for (uint8_t i = 0; i < 2; ++i) {
+    const uint8_t table[] = {0xFF, 0xDB, 0, 3 + sizeof quantisers[i], i};
+    av_append_pkt(picture, table, sizeof table);
+    av_append_pkt(picture, quantisers[i], sizeof quantisers[i]);
+  }
+  av_append_pkt(picture, kScan, sizeof kScan);
+  return picture;
+}
+
 }  // namespace
 
 PacketPtr append_payload(PacketPtr packet, const uint8_t* data, int size) {
@@ -58,6 +91,28 @@ PacketPtr rtp_parse_h264(PacketPtr packet, const uint8_t* data, const uint8_t* e
   if (type == kPart) return append_part(std::move(packet), data, end);
   if (type < 1 || type > 23) return packet;
   return append_nal(std::move(packet), data[0], data + 1, end - data - 1);
+}
+
+PacketPtr rtp_parse_jpeg(PacketPtr picture, const uint8_t* data, const uint8_t* end) {
+  constexpr int kHasRestarts = 64, kHasQuantisers = 128;
+  MemInStream payload(data, end - data);
+  payload.get_byte();
+  const int place = payload.get_be24(), kind = payload.get_byte(), quality = payload.get_byte();
+  const int width = 8 * payload.get_byte(), height = 8 * payload.get_byte();
+  const int restart_interval = kind & kHasRestarts ? payload.get_be32() >> 16 : 0;
+  if (place == 0) {
+    JpegQuantisers quantisers[2];
+    if (quality < kHasQuantisers) {
+      scale_quantisers(quality, jpeg_tables::luma_quantisers, quantisers[0]);
+      scale_quantisers(quality, jpeg_tables::chroma_quantisers, quantisers[1]);
+    } else if (payload.get_be32() != sizeof quantisers ||
+               payload.get_bytes(quantisers, sizeof quantisers) != sizeof quantisers) {
+      return nullptr;
+    }
+    picture = begin_jpeg(kind, width, height, restart_interval, quantisers);
+  }
+  if (!picture) return nullptr;
+  return append_payload(std::move(picture), data + payload.position(), payload.size() - payload.position());
 }
 
 void rtp_parse_aac(PacketList& packets, int stream_index, int64_t time, const uint8_t* data, const uint8_t* end) {

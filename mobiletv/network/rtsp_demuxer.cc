@@ -132,7 +132,7 @@ int RtspDemuxer::open_rtp_stream(const RtpStreamDesc& description) {
   if (control.empty() || control == u"*"_s) {
     url = url_;
   } else if (!control.in_list(u"rtsp://"_s, Stringr::LIST_BEGINS_NOCASE)) {
-    url = url_ + '/' + control;
+    url = (url_.in_list(u"/"_s, Stringr::LIST_ENDS) ? url_ : url_ + '/') + control;
   }
   const String transport = u"Transport: RTP/AVP;unicast;client_port="_s + port + '-' + (port + 1) + "\r\n";
   if (send_cmd("SETUP", url, transport) < 0 || wait_reply() < 0) return -1;
@@ -220,6 +220,7 @@ void RtspDemuxer::read_headers(Stringr headers, Reply* reply) {
     if (same(name, u"CSeq"_s)) reply->number = atoi_t(value.units());
     if (same(name, u"Content-Length"_s)) reply->content_length = atoi_t(value.units());
     if (same(name, u"Content-Type"_s)) reply->content_type = value;
+    if (same(name, u"Content-Base"_s)) reply->content_base = value;
     if (same(name, u"Session"_s)) reply->session = rest;
     if (same(name, u"Transport"_s)) reply->transport = rest;
     if (same(name, u"RTP-Info"_s)) reply->rtp_info = rest;
@@ -231,6 +232,7 @@ void RtspDemuxer::take_reply(const Reply& reply, const uint8_t* body) {
     String text;
     text.append(reinterpret_cast<const char*>(body), reply.content_length);
     descriptions_ = sdp_parse(text);
+    if (!reply.content_base.empty()) url_ = reply.content_base;
   }
   transport_ = reply.transport;
   rtp_info_ = reply.rtp_info;

@@ -28,7 +28,7 @@ class RtspDemuxer : public RtpDemuxer {
     int number = 0;
     int status = 0;
     int content_length = 0;
-    String content_type, session, transport, rtp_info;
+    String content_type, content_base, session, transport, rtp_info;
   };
 
   bool connect_to(Stringr host, int port);
@@ -42,7 +42,7 @@ class RtspDemuxer : public RtpDemuxer {
   void take_reply(const Reply& reply, const uint8_t* body);
   bool keep_session(int64_t now);
 
-  String url_;
+  String url_;  // what was asked for, or the server's name for it
   int socket_ = -1;
   in_addr_t server_ = 0;
   int64_t opening_end_ = 0;  // the latest, whatever the server does

@@ -27,7 +27,7 @@ TEST_P(Cameras, PlayFromAStandardServer) {
   const PythonServer server("rtsp_server.py", film, payloader);
   const PythonServer proxy("slow_proxy.py", std::to_string(server.port));
   RtspDemuxer demuxer;
-  ASSERT_EQ(demuxer.open(film_address(proxy.port)), 0);
+  ASSERT_EQ(demuxer.open(film_address(proxy.port) + "?channel=1"), 0) << "the server knows it by another name";
   ASSERT_EQ(demuxer.streams.count(), 2);
   const FFAVStream &video = *demuxer.streams[0], &audio = *demuxer.streams[1];
   EXPECT_EQ(video.codec_id, codec_id);
@@ -62,7 +62,8 @@ TEST_P(Cameras, PlayFromAStandardServer) {
 INSTANTIATE_TEST_SUITE_P(, Cameras,
                          testing::Values(Camera{"libx264", "rtph264pay", CODEC_H264},
                                          Camera{"mpeg4", "rtpmp4vpay", CODEC_MPEG4},
-                                         Camera{"mpeg2video", "rtpmpvpay", CODEC_MPEG2}),
+                                         Camera{"mpeg2video", "rtpmpvpay", CODEC_MPEG2},
+                                         Camera{"mjpeg", "rtpjpegpay", CODEC_JPEG}),
                          [](const auto& camera) { return std::string(camera.param.encoder); });
 
 // Answers one client with what the test says. Each reply follows one to an earlier request.

@@ -29,6 +29,7 @@ struct AVSubtitleRect2 {
 class FFAVSubtitle {
  public:
   static constexpr int kColumns = 256;
+  static constexpr int kFittingColumns = 64;  // of the interface's letters, into a picture of any width
 
   // A cell holds a character, a colour from 0 to 7 in bits 16 to 23, and the number 0 ends its row.
   static constexpr uint32_t cell(uint16_t character, int color) { return color << 16 | character; }

@@ -13,7 +13,7 @@ struct TxtSubItem {
   int64_t end;
 
   // Writes the lines into the overlay's two rows as they are shown: without marks like <i>, in characters that the
-  // fonts have. From the second line on they share a row.
+  // fonts have. More than two lines share the rows, and a long one has both.
   void write_cells(FFAVSubtitle* overlay) const;
 };
 

@@ -88,10 +88,10 @@ TEST_F(TextSubtitles, ReadsWhatPeopleWrite) {
                     "00:00:04,000 --> 00:00:20,000\nthe last"));
   ASSERT_EQ(4, subtitles_.items.count());
   EXPECT_EQ(NO_TIME, subtitles_.items[2].start);
-  EXPECT_EQ("earlier|", at(3000));
-  EXPECT_EQ(" a  b|\u00E9\U0001F600|", at(4500));
+  EXPECT_EQ("earlier|", at(2999));
+  EXPECT_EQ(" a  b|\u00E9\U0001F600|", at(3000)) << "texts follow each other without a pause";
   EXPECT_EQ("the last|", at(6000)) << "entries may overlap";
-  EXPECT_EQ("", at(20001));
+  EXPECT_EQ("", at(20000));
 
   ASSERT_EQ(0, load("00:01:00,000 --> 00:01:01,000\n\x93\xFA\x96\x7B\n", CS_SHIFT_JIS));
   EXPECT_EQ("\u65E5\u672C|", at(60000));
@@ -114,9 +114,13 @@ TEST_F(TextSubtitles, AreShownInLettersOfTheFonts) {
       {"Não\r\nNa\u0303o", "Não|Nao|"},
       {"Щё її, ґанок, ђак қала\r\nΠού είσαι; ἀεί", "Щё її, ґанок, ђак кала|Πού είσαι; αεί|"},
       {"「日本」、３♪", "「日本」、３♪||"},
-      {"<i>one</i>\r\n{\\an8}<FONT color=\"red\">two</font>\r\n<b>three", "one|two three|"},
+      {"<i>one</i>\r\n{\\an8}<FONT color=\"red\">two</font>\r\n<b>three", "one two|three|"},
       {"a <3 b <i\r\n<Applause> {\\o/", "a <3 b <i|<Applause> {\\o/|"},
-      {std::string(300, 'm') + "\r\n" + std::string(254, 'm') + "…",
+      {"Four lines:\r\n- Who are you?\r\n- I am the postman.\r\n- Come in.",
+       "Four lines: - Who are you?|- I am the postman. - Come in.|"},
+      {"Whoever writes a text in a single line doesn't think of the width of the screen.",
+       "Whoever writes a text in a single line|doesn't think of the width of the screen.|"},
+      {std::string(255, 'm') + "\r\n" + std::string(254, 'm') + "…",
        std::string(255, 'm') + "|" + std::string(254, 'm') + ".|"},
   };
   for (const auto& [lines, expected] : kCases) EXPECT_EQ(expected, rows(lines));
