@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/log_message.h"
+#include "thread/parallel_for.h"
 #include "util/copy_row.h"
 
 namespace {
@@ -23,11 +24,11 @@ template <class T>
 void CopyElements(const buffer_t& src, const buffer_t& dst) {
   const Overlap x(src, dst, 0), y(src, dst, 1);
   const int channels = std::min(Channels(src), Channels(dst));
-  if (x.first >= x.end) return;
-  for (int64_t row = y.first; row < y.end; ++row) {
+  if (x.first >= x.end || y.first >= y.end) return;
+  ParallelFor(y.first, y.end - y.first, [&](int row) {
     CopyRow(ElementAt<T>(src, x.first, row, src.min[2]), src.stride, ElementAt<T>(dst, x.first, row, dst.min[2]),
             dst.stride, x.end - x.first, channels);
-  }
+  });
 }
 
 }  // namespace
@@ -54,12 +55,12 @@ bool CopyBufferContents(const buffer_t* src, buffer_t* dst) {
 
 bool FillBufferWithValue(const buffer_t& buffer, uint8_t value, int first_channel) {
   if (!buffer.host || buffer.elem_size != 1) return false;
-  for (int c = first_channel; c < Channels(buffer); ++c) {
-    for (int y = 0; y < buffer.extent[1]; ++y) {
+  ParallelFor(0, buffer.extent[1], [&](int y) {
+    for (int c = first_channel; c < Channels(buffer); ++c) {
       FillRow(ElementAt<uint8_t>(buffer, buffer.min[0], int64_t{buffer.min[1]} + y, int64_t{buffer.min[2]} + c),
               buffer.stride[0], buffer.extent[0], value);
     }
-  }
+  });
   return true;
 }
 

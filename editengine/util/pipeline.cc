@@ -2,16 +2,14 @@
 
 #include <android/log.h>
 #include <math.h>
-#include <stdlib.h>
 
 #include <atomic>
+
+#include "util/memory_block.h"
 
 namespace {
 
 constexpr int64_t kMaxSize = std::numeric_limits<int32_t>::max();
-
-// Before each block: its size. Keeps the block on a 32-byte boundary.
-constexpr size_t kHeader = 32;
 
 std::atomic<uint64_t> g_bytes_in_use{0};
 std::atomic<uint64_t> g_bytes_at_peak{0};
@@ -109,21 +107,19 @@ int internal::ReportPipelineError(int status, const std::string& message) {
 }
 
 void* pipeline_malloc(void*, size_t size) {
-  void* block;
-  if (size > SIZE_MAX - kHeader || posix_memalign(&block, kHeader, size + kHeader) != 0) return nullptr;
-  *static_cast<size_t*>(block) = size;
+  void* const block = AllocateBlock(size);
+  if (!block) return nullptr;
   const uint64_t in_use = g_bytes_in_use += size;
   uint64_t peak = g_bytes_at_peak;
   while (in_use > peak && !g_bytes_at_peak.compare_exchange_weak(peak, in_use)) {
   }
-  return static_cast<uint8_t*>(block) + kHeader;
+  return block;
 }
 
 void pipeline_free(void*, void* block) {
   if (!block) return;
-  void* const start = static_cast<uint8_t*>(block) - kHeader;
-  g_bytes_in_use -= *static_cast<size_t*>(start);
-  free(start);
+  g_bytes_in_use -= BlockSize(block);
+  FreeBlock(block);
 }
 
 uint64_t PipelineBytesInUse() { return g_bytes_in_use; }

@@ -1,7 +1,6 @@
 #include "util/pixel_bytes.h"
 
 #include <limits>
-#include <new>
 
 namespace {
 
@@ -32,11 +31,10 @@ bool PixelBytes::InitFromDimensions(int width, int height, int channels, int ele
 
   view_ = {};
   storage_.reset();  // first, so that both need not fit in memory
-  storage_.reset(new (std::nothrow) uint8_t[bytes + kAlignment]);
+  storage_.reset(static_cast<uint8_t*>(AllocateBlock(bytes)));
   if (!storage_) return false;
 
-  const uintptr_t start = reinterpret_cast<uintptr_t>(storage_.get());
-  view_.host = storage_.get() + (kAlignment - start % kAlignment);
+  view_.host = storage_.get();
   view_.elem_size = elem_size;
   view_.extent[0] = width;
   view_.extent[1] = height;

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "util/buffer.h"
+#include "util/memory_block.h"
 
 // An image that owns its pixels and gives the view of them that pipelines take. The first pixel lies on a 32-byte
 // boundary.
@@ -38,6 +39,9 @@ class PixelBytes {
 
  private:
   const Layout layout_;
-  std::unique_ptr<uint8_t[]> storage_;
+  struct Free {
+    void operator()(uint8_t* block) const { FreeBlock(block); }
+  };
+  std::unique_ptr<uint8_t, Free> storage_;
   buffer_t view_;
 };

@@ -1,6 +1,7 @@
 #include <jni.h>
 
 #include "base/log_message.h"
+#include "base/mutex.h"
 #include "editing/collage/collage_client_for_android.h"
 #include "editing/collage/collage_layouts.h"
 #include "editing/collage/face_detection_multi_threads.h"
@@ -20,13 +21,14 @@ constexpr char kFaceModel[] = "face_detection/PFFprec_505_frontalonly.emd";
 // The face model of the application, read by the first call that can and kept for good. Null, with a line in the log,
 // when the application doesn't have it.
 const FaceModuleData* LoadFaceModel(JNIEnv* env, jobject assets) {
+  static Mutex mutex;
+  static FaceModuleData* model = nullptr;
+  MutexLock lock(&mutex);
+  if (model) return model;
   const std::string bytes = lumora_editing_mobile_jni_util::GetAsset(env, assets, kFaceModel);
   if (bytes.empty()) return nullptr;
-  static const FaceModuleData* const model = [&] {
-    auto* const data = new FaceModuleData;
-    data->face_module.assign(bytes.begin(), bytes.end());
-    return data;
-  }();
+  model = new FaceModuleData;
+  model->face_module.assign(bytes.begin(), bytes.end());
   return model;
 }
 

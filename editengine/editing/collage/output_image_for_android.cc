@@ -1,7 +1,5 @@
 #include "editing/collage/output_image_for_android.h"
 
-#include <string.h>
-
 #include <algorithm>
 
 #include "base/saturating_int.h"
@@ -24,9 +22,9 @@ buffer_t ViewOfPart(const PixelBytes& image, const Rectangle<float>& part) {
 }  // namespace
 
 bool OutputImageForAndroid::Init(int width, int height) {
-  if (!image_.InitFromDimensions(width, height, 4, 1, 1)) return false;
-  memset(image_.buffer()->host, 255, size_t{4} * width * height);
-  return true;
+  // The rows have no gaps, so that all channels can be filled as one.
+  return image_.InitFromDimensions(width, height, 4, 1, 1) &&
+         FillBufferWithValue(MakeBuffer(image_.buffer()->host, {4 * width, height}, {0, 1}), 255, 0);
 }
 
 void OutputImageForAndroid::DrawTile(const PixelBytes& photo, const Rectangle<float>& src,

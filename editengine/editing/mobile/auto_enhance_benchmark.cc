@@ -35,7 +35,7 @@ double OpenAndEstimate() {
                              [&] { CHECK(processor.Initialize(*photo.buffer()) && processor.ComputeEditingData()); });
 }
 
-// The finished photo, with a copy of the opened one.
+// The finished photo.
 double Result(const PipelineParams& edit) {
   auto looks = std::make_unique<LookDefinitions>(2);
   for (LookDefinition& look : *looks) {

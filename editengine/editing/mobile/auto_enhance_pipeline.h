@@ -12,8 +12,8 @@ namespace lumora_editing_mobile {
 bool CanApplyEdit(int width, int height, const PipelineParams& params, const LookDefinitions* looks);
 
 // Applies such an edit to a photo in full size: colour and light, pop, straighten and crop, look, vignette. What is
-// neutral is skipped. The photo is the output of the buffer manager before, and the result is afterwards. The pop image
-// is as large as the photo. Writes the time of each stage to the log.
+// neutral is skipped. The buffer manager has the photo before, and the result afterwards. The pop image is as large as
+// the photo. Writes the time of each stage to the log.
 //
 // False when a stage fails, which is logged; the buffers then hold something in between.
 bool ApplyEdit(const buffer_t& pop_image, const ColorLightAnalysis& analysis, const PipelineParams& params,

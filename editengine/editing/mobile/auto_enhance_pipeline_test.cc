@@ -10,16 +10,12 @@ namespace {
 
 constexpr int kWidth = 1000, kHeight = 750;
 
-// Applies an edit to a copy of the photo.
 std::unique_ptr<PixelBytes> Apply(const PipelineParams& params, const PixelBytes& photo, const buffer_t& pop_image,
                                   const LookDefinitions* looks) {
-  auto copy = std::make_unique<PixelBytes>();
-  AutoEnhanceBufferManager buffers;
-  EXPECT_TRUE(copy->InitFromPixelBytes(photo, /*copy_contents=*/true));
+  AutoEnhanceBufferManager buffers(photo);
   EXPECT_TRUE(CanApplyEdit(photo.width(), photo.height(), params, looks));
-  EXPECT_TRUE(buffers.Initialize(&copy));
   EXPECT_TRUE(ApplyEdit(pop_image, {.valid = true}, params, looks, &buffers));
-  return buffers.ReleaseOutput();
+  return buffers.ReleaseResult();
 }
 
 TEST(AutoEnhancePipelineTest, GeometryPutsEveryPixelWhereItBelongs) {

@@ -171,32 +171,29 @@ bool AutoEnhanceProcessor::RunPipeline(const ColorLightAnalysis& analysis, const
                                        const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result) const {
   if (!input_image_) return Fail("RunPipeline: input image not initialized.");
   if (!CanRun(analysis, params, looks)) return false;
-  auto copy = std::make_unique<PixelBytes>(PixelBytes::kPlanar);
-  if (!copy->InitFromPixelBytes(*input_image_, /*copy_contents=*/true)) {
-    return Fail("RunPipeline: failed to copy input image");
-  }
-  return Finish(&copy, analysis, params, looks, result);
+  AutoEnhanceBufferManager buffers(*input_image_);
+  return Finish(analysis, params, looks, &buffers, result);
 }
 
 bool AutoEnhanceProcessor::RunPipelineAndReset(const ColorLightAnalysis& analysis, const PipelineParams& params,
                                                const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result) {
   if (!input_image_) return Fail("RunPipelineAndReset: input image not initialized.");
   if (!CanRun(analysis, params, looks)) return false;
-  const bool ok = Finish(&input_image_, analysis, params, looks, result);
-  if (!input_image_) Reset();
+  AutoEnhanceBufferManager buffers(&input_image_);
+  const bool ok = Finish(analysis, params, looks, &buffers, result);
+  if (ok || !input_image_) Reset();
   return ok;
 }
 
-bool AutoEnhanceProcessor::Finish(std::unique_ptr<PixelBytes>* photo, const ColorLightAnalysis& analysis,
-                                  const PipelineParams& params, const LookDefinitions* looks,
+bool AutoEnhanceProcessor::Finish(const ColorLightAnalysis& analysis, const PipelineParams& params,
+                                  const LookDefinitions* looks, AutoEnhanceBufferManager* buffers,
                                   std::unique_ptr<PixelBytes>* result) const {
-  AutoEnhanceBufferManager buffers;
-  if (!buffers.Initialize(photo)) return Fail("RunPipeline: buffer manager failed to initialize.");
-  if (!ApplyEdit(*pop_image_->buffer(), analysis, params, looks, &buffers)) {
-    *photo = buffers.ReleasePhoto();
+  if (!ApplyEdit(*pop_image_->buffer(), analysis, params, looks, buffers)) {
     return Fail("RunPipeline: RunPipeline failed");
   }
-  *result = buffers.ReleaseOutput();
+  std::unique_ptr<PixelBytes> finished = buffers->ReleaseResult();
+  if (!finished) return Fail("RunPipeline: failed to copy input image");
+  *result = std::move(finished);
   return true;
 }
 

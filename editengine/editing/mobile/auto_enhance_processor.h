@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "editing/filters/edit_list.pb.h"
+#include "editing/mobile/auto_enhance_buffer_manager.h"
 #include "editing/mobile/color_light_analysis.h"
 #include "editing/mobile/editor_assets.h"
 #include "editing/mobile/pipeline_params.h"
@@ -39,16 +40,15 @@ class AutoEnhanceProcessor {
   bool RunPipeline(const ColorLightAnalysis& analysis, const PipelineParams& params, const LookDefinitions* looks,
                    std::unique_ptr<PixelBytes>* result) const;
 
-  // The same without a copy of the photo. Everything is forgotten then, unless the call failed while the photo was
-  // still whole: when it could not begin, or had no memory for a second image.
+  // The same in less memory: it uses up the photo. Everything is forgotten then, unless the call failed while the photo
+  // was still whole: when it could not begin, or had no memory for a second image.
   bool RunPipelineAndReset(const ColorLightAnalysis& analysis, const PipelineParams& params,
                            const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result);
 
  private:
   bool CanRun(const ColorLightAnalysis& analysis, const PipelineParams& params, const LookDefinitions* looks) const;
-  // Takes the photo. After a failure it is back if it is still whole.
-  bool Finish(std::unique_ptr<PixelBytes>* photo, const ColorLightAnalysis& analysis, const PipelineParams& params,
-              const LookDefinitions* looks, std::unique_ptr<PixelBytes>* result) const;
+  bool Finish(const ColorLightAnalysis& analysis, const PipelineParams& params, const LookDefinitions* looks,
+              AutoEnhanceBufferManager* buffers, std::unique_ptr<PixelBytes>* result) const;
 
   std::unique_ptr<PixelBytes> input_image_;
   std::unique_ptr<PixelBytes> pop_image_;  // as large as the photo

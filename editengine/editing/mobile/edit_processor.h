@@ -69,8 +69,8 @@ class EditProcessor {
 
   // The finished photo in full size: three planes. Needs the editing data.
   bool RunPipeline(std::unique_ptr<PixelBytes>* result) const;
-  // The same without a copy of the photo, which is gone afterwards, and the edits with it. They stay when the run fails
-  // while the photo is still whole.
+  // The same in less memory: the photo is gone afterwards, and the edits with it. They stay when the run fails while
+  // the photo is still whole.
   bool RunPipelineAndFinalize(std::unique_ptr<PixelBytes>* result);
 
   // For the renderer, both RGBA without gaps: the colour table of some parameters, and the pop image, reduced until no
