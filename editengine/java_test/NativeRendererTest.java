@@ -40,7 +40,7 @@ class NativeRendererTest {
         Map.of(R.color.qdx_main_background, 0xff102030, R.dimen.qdx_crop_rectangle_border_width, 0);
     context = new Context(new AssetManager(arguments[0]), new Resources(resources));
     Path photos = Path.of(arguments[1]);
-    portrait = turnClockwise(readPhoto(photos, "astronaut", 2));
+    portrait = turnClockwise(readPhoto(photos, "astronaut", 1));
 
     storesTheFacesOfPhotos(photos);
     byte[] editList = makesTheSamePhotoAsTheEngine();
