@@ -9,7 +9,7 @@
 #include "engineering/autotestd/test_results.h"
 #include "engineering/autotestd/touch_panel.h"
 #include "engineering/chips/usb_port.h"
-#include "engineering/factorymenu/graphics/graphics.h"
+#include "engineering/graphics/graphics.h"
 
 // Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
 namespace autotestd {

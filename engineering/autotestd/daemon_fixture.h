@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "engineering/factorymenu/graphics/testing/screen_text.h"
+#include "engineering/graphics/testing/screen_text.h"
 #include "engineering/little_endian.h"
 #include "platform/testing/hardware/scripted_handset.h"
 

@@ -19,8 +19,8 @@
 #include "engineering/autotestd/test_results.h"
 #include "engineering/big_endian.h"
 #include "engineering/chips/value_file.h"
-#include "engineering/factorymenu/graphics/input_events.h"
-#include "engineering/factorymenu/graphics/key_presses.h"
+#include "engineering/graphics/input_events.h"
+#include "engineering/graphics/key_presses.h"
 #include "platform/device.h"
 
 namespace autotestd {

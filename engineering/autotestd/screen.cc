@@ -7,8 +7,8 @@
 
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/test_results.h"
-#include "engineering/factorymenu/graphics/font.h"
-#include "engineering/factorymenu/graphics/graphics.h"
+#include "engineering/graphics/font.h"
+#include "engineering/graphics/graphics.h"
 
 namespace autotestd {
 namespace {

@@ -16,8 +16,8 @@
 #include "engineering/autotestd/key_input.h"
 #include "engineering/autotestd/screen.h"
 #include "engineering/autotestd/test_results.h"
-#include "engineering/factorymenu/graphics/graphics.h"
-#include "engineering/factorymenu/graphics/input_events.h"
+#include "engineering/graphics/graphics.h"
+#include "engineering/graphics/input_events.h"
 #include "platform/device.h"
 
 namespace autotestd {

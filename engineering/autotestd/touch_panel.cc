@@ -18,9 +18,9 @@
 #include "engineering/autotestd/screen.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/big_endian.h"
-#include "engineering/factorymenu/graphics/edge_grid.h"
-#include "engineering/factorymenu/graphics/graphics.h"
-#include "engineering/factorymenu/graphics/input_events.h"
+#include "engineering/graphics/edge_grid.h"
+#include "engineering/graphics/graphics.h"
+#include "engineering/graphics/input_events.h"
 
 namespace autotestd {
 namespace {

@@ -64,29 +64,25 @@ void CpDirectory::rotate_log_files() {
   for (const auto& log : logs) log->rotate();
 }
 
-uint64_t CpDirectory::trim(uint64_t wanted, MayGo may_go) {
-  uint64_t freed = 0;
-  for (auto file = files_.begin(); file != files_.end() && freed < wanted;) {
-    if ((*file)->is_open() || !may_go(**file, *file == first_log_.lock())) {
-      ++file;
-      continue;
-    }
-    if ((*file)->remove() < 0) break;
-    freed += (*file)->size();
-    file = files_.erase(file);
+void CpDirectory::list_spare_files(MayGo may_go, std::vector<std::shared_ptr<LogFile>>* files) const {
+  std::shared_ptr<LogFile> last_log;
+  for (const auto& file : files_) {
+    if (is_log(file) && !file->is_open()) last_log = file;
   }
-  // The numbers of the logs that are left follow each other.
-  if (const std::shared_ptr<LogFile> first = first_log_.lock()) {
-    const auto next =
-        std::find_if(files_.begin(), files_.end(), [&](const auto& file) { return is_log(file) && file != first; });
-    if (next != files_.end()) first->change_name_num((*next)->number() + 1);
-  }
-  return freed;
+  std::copy_if(files_.begin(), files_.end(), std::back_inserter(*files), [&](const auto& file) {
+    return !file->is_open() && may_go(*file, file == first_log_.lock() || file == last_log);
+  });
 }
 
 bool CpDirectory::remove_file(const std::shared_ptr<LogFile>& file) {
   if (!file_removed(file)) return false;
   file->remove();
+  // The numbers of the logs that are left follow each other.
+  if (const std::shared_ptr<LogFile> first = first_log_.lock()) {
+    const auto next =
+        std::find_if(files_.begin(), files_.end(), [&](const auto& other) { return is_log(other) && other != first; });
+    if (next != files_.end()) first->change_name_num((*next)->number() + 1);
+  }
   return true;
 }
 

@@ -27,10 +27,11 @@ class CpDirectory {
   std::shared_ptr<LogFile> create_file(const std::string& name, FileType type);
   void rotate_log_files();  // makes room for a new log file with the number 0
 
-  // Whether a file may be deleted to make room. The first log is the one with which this process began here.
-  using MayGo = bool (*)(const LogFile& file, bool is_first_log);
-  // Deletes closed files that may go, the oldest first, until `wanted` bytes are free. The bytes freed.
-  uint64_t trim(uint64_t wanted, MayGo may_go);
+  // Whether a file may be deleted to make room. The logs at the ends are the one with which this process began here and
+  // the last closed one.
+  using MayGo = bool (*)(const LogFile& file, bool is_log_at_end);
+  // Adds the closed files that may go, the oldest first.
+  void list_spare_files(MayGo may_go, std::vector<std::shared_ptr<LogFile>>* files) const;
 
   // False when the file is not of this directory.
   bool remove_file(const std::shared_ptr<LogFile>& file);   // deletes it

@@ -54,16 +54,19 @@ void CpSetDirectory::forget_missing_files() {
 }
 
 uint64_t CpSetDirectory::trim(uint64_t wanted, CpDirectory::MayGo may_go) {
+  std::vector<std::shared_ptr<LogFile>> files;
+  for (const auto& directory : directories_) directory->list_spare_files(may_go, &files);
+  std::stable_sort(files.begin(), files.end(),
+                   [](const auto& a, const auto& b) { return a->closed_at() < b->closed_at(); });
   uint64_t freed = 0;
-  for (auto directory = directories_.begin(); directory != directories_.end() && freed < wanted;) {
-    freed += (*directory)->trim(wanted - freed, may_go);
-    if ((*directory)->empty()) {
-      remove_tree((*directory)->path());
-      directory = directories_.erase(directory);
-    } else {
-      ++directory;
-    }
+  for (auto file = files.begin(); file != files.end() && freed < wanted; ++file) {
+    remove_file(*file);
+    freed += (*file)->size();
   }
+  std::erase_if(directories_, [](const auto& directory) {
+    if (directory->empty()) remove_tree(directory->path());
+    return directory->empty();
+  });
   return freed;
 }
 

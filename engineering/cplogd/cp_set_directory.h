@@ -26,7 +26,8 @@ class CpSetDirectory {
   // Null on failure. `created` tells whether the directory is new.
   CpDirectory* get_cp_dir(const std::string& name, bool* created);
 
-  // As CpDirectory's; directories left without files go too.
+  // Deletes closed files that may go, the oldest of all CPs first, until `wanted` bytes are free, and directories left
+  // without files. The bytes freed.
   uint64_t trim(uint64_t wanted, CpDirectory::MayGo may_go);
 
   bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not of this set

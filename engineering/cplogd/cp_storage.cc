@@ -30,29 +30,20 @@ ssize_t CpStorage::append(const void* data, size_t size) {
     if (CpDirectory* directory = medium->find_cp_dir(cp_name_)) directory->file_removed(log_);
     log_.reset();
   }
-  if (quota_exceeded_ && medium->check_quota() < 0) return -1;
-  quota_exceeded_ = false;
+  while (medium->check_quota(LogFile::kBufferSize) < 0) {
+    if (!log_) {
+      errno = ENOSPC;
+      return -1;
+    }
+    close();  // only closed logs can go to make room
+  }
   if (!log_ && start_log_file(*medium) < 0) return -1;
 
   // After a loss the disk has to take what is in the buffer first: one gap in a log is better than many.
   ssize_t taken = losing_ ? log_->flush() : 0;
   if (taken == 0) taken = log_->write(data, size);
-  while (taken == -2 && make_room(*medium)) taken = log_->write(data, size);
-  if (taken < 0) return taken;
-  quota_exceeded_ = medium->check_quota() < 0;
-  // Only closed logs can go to make room.
-  if (quota_exceeded_ || log_->size() >= medium->log_file_limit()) close();
+  if (taken >= 0 && log_->size() >= medium->log_file_limit()) close();
   return taken;
-}
-
-// After a write for which there was no space: whether to try again.
-bool CpStorage::make_room(MediaStorage& medium) {
-  if (medium.process_disk_full() == 0) return true;
-  // Nothing else can go: this log may, when another one has begun in its place.
-  if (!medium.may_overwrite() || log_->size() < MediaStorage::kShortestLog) return false;
-  log_->close();
-  log_.reset();
-  return start_log_file(medium) == 0;
 }
 
 std::shared_ptr<LogFile> CpStorage::create_file(const std::string& name, FileType type, Medium where) {
@@ -72,9 +63,7 @@ int CpStorage::check_quota(Medium where) {
 
 void CpStorage::close() {
   if (!log_) return;
-  int result = log_->flush();
-  if (result == -2 && manager_.current_ && manager_.current_->process_disk_full() == 0) result = log_->flush();
-  if (result < 0) report(true);
+  if (log_->flush() < 0) report(true);
   log_->close();
   log_.reset();
 }
@@ -93,7 +82,6 @@ int CpStorage::start_log_file(MediaStorage& medium) {
   bool dir_created = false;
   log_ = medium.create_log_file(cp_name_, &dir_created);
   if (!log_) {
-    if (errno == ENOSPC) medium.process_disk_full();
     start_pause_.start();
     return -1;
   }

@@ -46,7 +46,6 @@ class CpStorage {
   friend class StorageManager;
   CpStorage(StorageManager& manager, std::string cp_name);
   ssize_t append(const void* data, size_t size);
-  bool make_room(MediaStorage& medium);
   MediaStorage* prepare_medium(Medium medium);
   int start_log_file(MediaStorage& medium);
   void report(bool loss);
@@ -56,7 +55,6 @@ class CpStorage {
   std::function<void(LogFile&)> new_log_callback_;
   std::function<void()> new_dir_callback_;
   std::shared_ptr<LogFile> log_;
-  bool quota_exceeded_ = false;
   bool losing_ = false;  // the last data
   Pause start_pause_;    // after a log file that could not be made
   bool in_callback_ = false;

@@ -114,6 +114,7 @@ void LogFile::close() {
   update_size();
   ::close(fd_);
   fd_ = -1;
+  closed_at_ = std::chrono::steady_clock::now();
 }
 
 int LogFile::copy(const std::string& source_path) {

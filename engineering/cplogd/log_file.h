@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -27,6 +28,8 @@ class LogFile {
   FileType type() const { return type_; }
   uint64_t size() const { return size_; }  // with what is still in the buffer
   bool is_open() const { return fd_ >= 0; }
+  // When this process closed it; long ago for one that it found.
+  std::chrono::steady_clock::time_point closed_at() const { return closed_at_; }
   bool exists() const;  // readable and writable
 
   int open();  // creates it empty; 0 or -1
@@ -58,6 +61,7 @@ class LogFile {
   const std::shared_ptr<uint64_t> usage_;
   uint64_t size_ = 0;
   int fd_ = -1;
+  std::chrono::steady_clock::time_point closed_at_;
   std::vector<uint8_t> buffer_;
 };
 

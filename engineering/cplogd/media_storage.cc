@@ -11,12 +11,14 @@
 namespace cplogd {
 namespace {
 
+constexpr uint64_t kReserve = 8 * LogFile::kBufferSize;  // what a disk keeps free, so that it takes what is in buffers
+
 // What may go to make room.
 bool is_any(const LogFile&, bool) { return true; }
 bool is_log(const LogFile& file, bool) { return file.type() == FileType::kLog; }
-// Of the set that is being written: not what shows how its logs began, nor what is asked for by hand.
-bool is_spare(const LogFile& file, bool is_first_log) {
-  return !is_first_log && file.type() != FileType::kVersion && file.type() != FileType::kWcdmaIq;
+// Of the set that is being written: not what shows how its logs began and how they end, nor what is asked for by hand.
+bool is_spare(const LogFile& file, bool is_log_at_end) {
+  return !is_log_at_end && file.type() != FileType::kVersion && file.type() != FileType::kWcdmaIq;
 }
 
 }  // namespace
@@ -107,28 +109,31 @@ bool MediaStorage::remove_file(const std::shared_ptr<LogFile>& file) {
   return std::any_of(sets_.begin(), sets_.end(), [&](const auto& set) { return set->remove_file(file); });
 }
 
-int MediaStorage::check_quota() {
-  if (quota_ == 0 || *usage_ <= quota_) return 0;
-  const unsigned long long usage = *usage_, quota_in_mb = quota_ >> 20;
-  if (overwrite_ && trim(usage - quota_) > 0) info_log("data large: %llu/%lluM", usage, quota_in_mb);
+int MediaStorage::check_quota(uint64_t coming) {
+  const unsigned long long room = this->room(), wanted = *usage_ + coming;
+  if (room == 0) return -1;
+  if (wanted <= room) return 0;
+  if (overwrite_ && trim(wanted - room) > 0) info_log("data large: %llu/%lluM", wanted, room >> 20);
   // Somebody may have made room by hand.
-  if (*usage_ > quota_ && rescan_pause_.is_over()) {
+  if (*usage_ + coming > room && rescan_pause_.is_over()) {
     for (const auto& set : sets_) set->forget_missing_files();
     rescan_pause_.start();
   }
-  return *usage_ <= quota_ ? 0 : -1;
+  return *usage_ + coming <= room ? 0 : -1;
 }
 
-int MediaStorage::process_disk_full() { return overwrite_ && trim(log_file_limit()) > 0 ? 0 : -1; }
-
 uint64_t MediaStorage::log_file_limit() const {
-  if (!overwrite_) return max_log_file_size_;
-  uint64_t room = quota_ == 0 ? UINT64_MAX : quota_;
+  // Four CPs log at once. A fifth of the room is then always in closed files.
+  return overwrite_ ? std::min<uint64_t>(max_log_file_size_, room() / 5) : max_log_file_size_;
+}
+
+// What the files may take together.
+uint64_t MediaStorage::room() const {
+  const uint64_t quota = quota_ == 0 ? UINT64_MAX : quota_;
   struct statvfs disk;
-  if (statvfs(platform::DevicePath(top_).c_str(), &disk) == 0) {
-    room = std::min(room, *usage_ + uint64_t{disk.f_bavail} * disk.f_frsize);
-  }
-  return std::min<uint64_t>(max_log_file_size_, std::max<uint64_t>(room / 4, kShortestLog));
+  if (!overwrite_ || statvfs(platform::DevicePath(top_).c_str(), &disk) != 0) return quota;
+  const uint64_t all = *usage_ + uint64_t{disk.f_bavail} * disk.f_frsize;
+  return all < 2 * kReserve ? 0 : std::min(quota, all - kReserve);
 }
 
 int MediaStorage::make_top_dir() {
@@ -160,7 +165,7 @@ uint64_t MediaStorage::trim(uint64_t wanted) {
   }
   if (freed < wanted && current_) freed += current_->trim(wanted - freed, is_spare);
   if (freed < wanted) freed += trim_iq_files(wanted - freed, true);
-  // The first logs of several CPs can fill the quota: then they go too, or logging would end for good.
+  // The first and last logs of several CPs can take all the room: then they go too, or logging would end for good.
   if (freed < wanted && current_) freed += current_->trim(wanted - freed, is_log);
   return freed;
 }

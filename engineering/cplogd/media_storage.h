@@ -14,14 +14,11 @@ namespace cplogd {
 // begins on the medium. Loop thread only.
 class MediaStorage {
  public:
-  static constexpr uint64_t kShortestLog = 2 * LogFile::kBufferSize;  // however little room there is
-
   void set_quota(uint64_t bytes) { quota_ = bytes; }  // 0 is none
   void set_max_log_file_size(uint32_t bytes) { max_log_file_size_ = bytes; }
   void set_overwrite(bool overwrite) { overwrite_ = overwrite; }  // may old files be deleted for new ones?
-  bool may_overwrite() const { return overwrite_; }
 
-  // How long a log may become. Where there is little room it is shorter, so that the next ones need not replace all.
+  // How long a log may become: where there is little room, shorter than was set, so that some are always closed.
   uint64_t log_file_limit() const;
 
   // Lists what is on the medium: 0 or -1. `make_parent`: the parent may have to be made as well.
@@ -42,12 +39,11 @@ class MediaStorage {
   std::shared_ptr<LogFile> create_file(const std::string& cp_name, const std::string& name, FileType type);
   bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not on this medium
 
-  // Keeps the quota, by deleting old files where that is allowed: 0, or -1 when the medium is still over it.
-  int check_quota();
-  // After a write for which there was no space: 0 when some was made.
-  int process_disk_full();
+  // Makes room for `coming` bytes more, by deleting old files where that is allowed: 0, or -1 when there is not enough.
+  int check_quota(uint64_t coming = 0);
 
  private:
+  uint64_t room() const;
   int make_top_dir();
   uint64_t trim(uint64_t wanted);
   uint64_t trim_iq_files(uint64_t wanted, bool newest_too);

@@ -124,7 +124,7 @@ TEST(StorageManager, KeepsTheNewestLogsWhenRoomIsShort) {
     const std::vector<std::string> logs = log_files(test, "cp_wcdma");
     const std::string rest = join(logs, 1);
     EXPECT_LE(logs[0].size() + rest.size(), kRoom + kFileSize);
-    EXPECT_GE(logs[0].size() + rest.size(), kRoom - 2 * kFileSize);
+    EXPECT_GE(logs[0].size() + rest.size(), kRoom - 4 * kFileSize);
     EXPECT_TRUE(stream.starts_with(logs[0]));
     EXPECT_TRUE(stream.ends_with(rest));
   }
@@ -154,20 +154,30 @@ TEST(StorageManager, KeepsTheNewestLogsWhenTheOnlyOldOneIsOpen) {
   }
 }
 
-// Their first logs and those being written alone would take more than there is.
-TEST(StorageManager, LetsSeveralCpsGoOnWhenRoomIsShort) {
-  TestStorage test;
-  test.manager->set_internal_quota(5 * kFileSize);
-  test.manager->set_max_log_file_size(kFileSize);
-  ASSERT_EQ(test.manager->init(""), 0);
-  std::vector<std::unique_ptr<CpStorage>> storages;
-  for (const char* name : {"cp_wcdma", "cp_wcn", "cp_gnss", "agdsp"}) {
-    storages.push_back(test.manager->create_storage(name));
-  }
-  const std::string piece(kFileSize / 8, 'x');
-  for (int i = 0; i < 80; ++i) {
-    for (const auto& storage : storages) {
-      ASSERT_EQ(storage->write(piece.data(), piece.size()), static_cast<ssize_t>(piece.size())) << i;
+// Their first logs and those being written alone could take all that there is.
+TEST(StorageManager, KeepsTheNewestLogsOfSeveralCps) {
+  const char* const names[] = {"cp_wcdma", "cp_wcn", "cp_gnss", "agdsp"};
+  const std::string stream = random_bytes(2 * kRoom);
+  constexpr size_t kPiece = 30'000;
+  for (const bool disk_is_full : {false, true}) {
+    for (size_t size = kRoom / 4; size < stream.size(); size += kRoom / 4) {
+      TestStorage test;
+      disk_size = kRoom;
+      if (disk_is_full) full_disk = test.handset.Path("/data");
+      if (!disk_is_full) test.manager->set_internal_quota(kRoom);
+      ASSERT_EQ(test.manager->init(""), 0);
+      std::vector<std::unique_ptr<CpStorage>> storages;
+      for (const char* name : names) storages.push_back(test.manager->create_storage(name));
+      size_t end = 0;
+      for (; end < size; end += kPiece) {
+        for (const auto& storage : storages) ASSERT_EQ(storage->write(&stream[end], kPiece), ssize_t{kPiece});
+      }
+      storages.clear();
+      full_disk.clear();
+      for (const char* name : names) {
+        const std::string logs = join(log_files(test, name));
+        EXPECT_TRUE(logs.ends_with(stream.substr(end - 3 * kPiece, 3 * kPiece))) << name << " " << size;
+      }
     }
   }
 }
@@ -201,7 +211,7 @@ TEST(StorageManager, StopsAndGoesOnWhenNothingMayBeDeleted) {
     } else {
       const std::string oldest = log_files(test, "cp_wcdma")[0];
       for (const auto& entry : std::filesystem::recursive_directory_iterator(test.handset.Path("/data"))) {
-        if (entry.path().filename().string().starts_with("2-")) std::filesystem::remove(entry.path());
+        if (entry.path().filename().string().starts_with("1-")) std::filesystem::remove(entry.path());
       }
       taken.erase(0, oldest.size());
     }

@@ -110,7 +110,7 @@ TEST_F(WcdmaIqManagerTest, KeepsTwoCapturesOfOneSecond) {
 
 TEST_F(WcdmaIqManagerTest, GivesWayToOrdinaryLogs) {
   length_ = 1'000'000;
-  const std::string log(200'000, 'x');
+  const std::string log(100'000, 'x');
   const auto write_log = [&] { EXPECT_EQ(storage_->write(log.data(), log.size()), static_cast<ssize_t>(log.size())); };
   write_log();
   storage_->close();

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engineering/factorymenu/graphics/input_events.h"
+#include "engineering/graphics/input_events.h"
 
 namespace factorymenu {
 

@@ -4,9 +4,9 @@
 #include <deque>
 #include <mutex>
 
-#include "engineering/factorymenu/graphics/input_events.h"
-#include "engineering/factorymenu/graphics/key_presses.h"
 #include "engineering/factorymenu/touch_keys.h"
+#include "engineering/graphics/input_events.h"
+#include "engineering/graphics/key_presses.h"
 
 namespace factorymenu {
 

@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "engineering/factorymenu/graphics/testing/screen_text.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/test_config.h"
 #include "engineering/factorymenu/test_results.h"
+#include "engineering/graphics/testing/screen_text.h"
 #include "platform/testing/hardware/scripted_handset.h"
 
 // The shipped menu on a scripted handset, with the test as its operator.

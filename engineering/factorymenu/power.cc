@@ -4,10 +4,10 @@
 #include <time.h>
 #include <unistd.h>
 
-#include "engineering/factorymenu/graphics/font.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/value_file.h"
+#include "engineering/graphics/font.h"
 
 namespace factorymenu {
 namespace {

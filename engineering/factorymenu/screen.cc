@@ -8,10 +8,10 @@
 #include <iterator>
 #include <thread>
 
-#include "engineering/factorymenu/graphics/font.h"
-#include "engineering/factorymenu/graphics/input_events.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
+#include "engineering/graphics/font.h"
+#include "engineering/graphics/input_events.h"
 
 namespace factorymenu {
 

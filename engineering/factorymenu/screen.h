@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "engineering/factorymenu/graphics/graphics.h"
 #include "engineering/factorymenu/verdict.h"
+#include "engineering/graphics/graphics.h"
 
 // What the program's screens are made of: a title bar, text rows, and buttons at the bottom. Text row r stands at
 // y = 35 r + 10; row 2 is the first below the title bar. Drawing shows with gfx_flip only, except where said.

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "engineering/factorymenu/graphics/testing/screen_text.h"
+#include "engineering/graphics/testing/screen_text.h"
 #include "platform/testing/hardware/scripted_handset.h"
 
 namespace factorymenu {

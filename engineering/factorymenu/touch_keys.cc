@@ -6,9 +6,9 @@
 #include <fstream>
 #include <sstream>
 
-#include "engineering/factorymenu/graphics/graphics.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/test_config.h"
+#include "engineering/graphics/graphics.h"
 #include "platform/device.h"
 
 namespace factorymenu {

@@ -3,9 +3,9 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 
-#include "engineering/factorymenu/graphics/graphics.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/test_config.h"
+#include "engineering/graphics/graphics.h"
 #include "platform/device.h"
 #include "platform/testing/hardware/scripted_handset.h"
 

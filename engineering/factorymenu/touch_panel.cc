@@ -6,12 +6,12 @@
 #include <optional>
 
 #include "engineering/factorymenu/display.h"
-#include "engineering/factorymenu/graphics/edge_grid.h"
 #include "engineering/factorymenu/input_device.h"
 #include "engineering/factorymenu/key_queue.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"
 #include "engineering/factorymenu/test_config.h"
+#include "engineering/graphics/edge_grid.h"
 
 namespace factorymenu {
 namespace {

@@ -1,8 +1,8 @@
-#include "engineering/factorymenu/graphics/edge_grid.h"
+#include "engineering/graphics/edge_grid.h"
 
 #include <algorithm>
 
-#include "engineering/factorymenu/graphics/graphics.h"
+#include "engineering/graphics/graphics.h"
 
 namespace graphics {
 

@@ -1,9 +1,9 @@
-#include "engineering/factorymenu/graphics/testing/screen_text.h"
+#include "engineering/graphics/testing/screen_text.h"
 
 #include <string_view>
 #include <unordered_map>
 
-#include "engineering/factorymenu/graphics/font.h"
+#include "engineering/graphics/font.h"
 
 namespace graphics {
 namespace {

@@ -1,4 +1,4 @@
-#include "engineering/factorymenu/graphics/key_presses.h"
+#include "engineering/graphics/key_presses.h"
 
 #include <stdlib.h>
 

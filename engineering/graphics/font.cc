@@ -1,4 +1,4 @@
-#include "engineering/factorymenu/graphics/font.h"
+#include "engineering/graphics/font.h"
 
 #include <string.h>
 

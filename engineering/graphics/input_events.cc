@@ -1,4 +1,4 @@
-#include "engineering/factorymenu/graphics/input_events.h"
+#include "engineering/graphics/input_events.h"
 
 #include <dirent.h>
 #include <fcntl.h>

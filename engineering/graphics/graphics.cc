@@ -1,4 +1,4 @@
-#include "engineering/factorymenu/graphics/graphics.h"
+#include "engineering/graphics/graphics.h"
 
 #include <errno.h>
 #include <fcntl.h>
@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "engineering/factorymenu/graphics/font.h"
+#include "engineering/graphics/font.h"
 #include "platform/device.h"
 
 namespace graphics {

@@ -1,12 +1,12 @@
-#include "engineering/factorymenu/graphics/graphics.h"
+#include "engineering/graphics/graphics.h"
 
 #include <gtest/gtest.h>
 #include <iconv.h>
 #include <stdio.h>
 #include <string.h>
 
-#include "engineering/factorymenu/graphics/font.h"
-#include "engineering/factorymenu/graphics/testing/screen_text.h"
+#include "engineering/graphics/font.h"
+#include "engineering/graphics/testing/screen_text.h"
 #include "platform/testing/hardware/scripted_handset.h"
 
 namespace graphics {
