@@ -71,7 +71,7 @@ int64_t AVPlayer::position() {
     const bool sound_leads = stream->active && next_picture() > clock_.time() + kLongPicture;
     if (sound_leads) time = std::max(time, stream->heard_time());
   }
-  return time == NO_TIME ? 0 : time - demuxer_->start_time;
+  return time == NO_TIME ? 0 : std::max<int64_t>(0, time - demuxer_->start_time);  // sound may begin earlier
 }
 
 int64_t AVPlayer::seek(int64_t position) {

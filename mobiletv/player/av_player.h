@@ -62,7 +62,7 @@ class AVPlayer : public Player {
   Tick play(int64_t now);
   void recover(int64_t now);
   bool receive(int64_t now);
-  bool service_lacks_video() const;
+  bool lacks_video() const;
   bool queues_are_stuck() const;
   FFAVStream* read_on();
   int64_t next_picture() const;

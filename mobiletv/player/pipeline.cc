@@ -94,7 +94,7 @@ bool AVPlayer::receive(int64_t now) {
   }
   const bool may_be_silent = signal_quality_ <= 0 || receiver.kit_started;
   if (may_be_silent && now - tune_time_ >= kLongestStart && now - last_picture_time_ > kLongestGap) {
-    if (no_signal_ && !service_lacks_video()) demuxer.current_video = no_signal_->current_video;
+    if (no_signal_ && !lacks_video()) demuxer.current_video = no_signal_->current_video;
     if (!receiver.kit_started) {
       receiver.drop_data();
       flush(NO_TIME);
@@ -105,12 +105,12 @@ bool AVPlayer::receive(int64_t now) {
   return true;
 }
 
-// True for radio, once its streams are known.
-bool AVPlayer::service_lacks_video() const {
+// True for radio and songs, once their streams are known.
+bool AVPlayer::lacks_video() const {
   const Vector<FFAVStream*>& streams = demuxer_->streams;
-  return receiver() && streams.count() > 0 &&
-         std::none_of(streams.begin(), streams.end(),
-                      [](const FFAVStream* stream) { return codec_type_of(stream->codec_id) == CODEC_TYPE_VIDEO; });
+  return streams.count() > 0 && std::none_of(streams.begin(), streams.end(), [](const FFAVStream* stream) {
+           return codec_type_of(stream->codec_id) == CODEC_TYPE_VIDEO;
+         });
 }
 
 // ---- What to do next
@@ -200,7 +200,7 @@ bool AVPlayer::sound_suffices() const {
 Player::Tick AVPlayer::wait_for_data() {
   constexpr int kDelay = 100;
   FFAVDemuxer& demuxer = *demuxer_;
-  if (service_lacks_video()) {
+  if (receiver() && lacks_video()) {
     if (no_video_) demuxer.current_video = no_video_->current_video;
     return NOTHING_NEW;
   }
@@ -355,9 +355,8 @@ bool AVPlayer::starts_silently(FFAVStream& stream, int bytes) {
   const SoundBuffer& buffer = *stream.sound_buffer;
   const CodecContext* const video = demuxer_->current_video;
   const bool has_picture = video && video != picture_of(no_signal_);
-  if (demuxer_->input || has_picture || stream.silenced_bytes >= int64_t{8} * buffer.sample_rate * buffer.channels) {
-    return false;
-  }
+  const bool is_late = stream.silenced_bytes >= int64_t{8} * buffer.sample_rate * buffer.channels;
+  if (demuxer_->input || has_picture || lacks_video() || is_late) return false;
   stream.silenced_bytes += bytes;
   return true;
 }

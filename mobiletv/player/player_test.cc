@@ -471,6 +471,13 @@ TEST_F(PlayerTest, TelevisionGoesOnAfterATunnel) {
   EXPECT_EQ(receiver.locks, 1);
 }
 
+TEST_F(PlayerTest, RadioIsHeardAtOnce) {
+  broadcast(make_clip("radio.ts", "-f lavfi -i sine=duration=10 -c:a mp2 -b:a 128k -muxrate 200k -f mpegts"), 200000);
+  ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
+  play(2500);
+  EXPECT_GT(heard.tone, 44100);
+}
+
 TEST_F(PlayerTest, ScanFindsServicesAndARecordingHoldsTheOneThatPlays) {
   const std::string air =
       make_clip("air.ts",
