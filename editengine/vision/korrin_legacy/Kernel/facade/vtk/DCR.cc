@@ -46,6 +46,7 @@ void vtk_DCR::putImage(const void* bufferPtrA, uint32 widthA, uint32 heightA, vt
   constexpr char kSignature[] =
       "void vtk_DCR::putImage( const void* bufferPtrA, uint32 widthA, uint32 heightA, vtk_ImageType typeA )";
   vtk_guard(kSignature, [&] {
+    dcrE.beginResult(dcrE.entries());
     dcrE.removeResults();
     switch (typeA) {
       case vtk_GRAY_BYTE:

@@ -16,9 +16,9 @@ enum vtk_ImageType : int32 {
 //   carrier >> module;
 //   for (carrier = module.out(); carrier.approved(); carrier = module.out()) ... carrier.boundingBox( ... ) ...
 //
-// A copy shares what the carrier holds: what is put into one is in both. Each operation throws a vtk_Error when it
-// fails, also when the carrier lacks what is asked for. Carriers that share, and modules that they went through, belong
-// to one thread.
+// A copy shares what the carrier holds: what is put into one is in both, until one gets another image. So callers can
+// keep faces, and with each they keep its image. Each operation throws a vtk_Error when it fails, also when the carrier
+// lacks what is asked for. Carriers that share, and modules that they went through, belong to one thread.
 class vtk_DCR {
  public:
   vtk_DCR() = default;

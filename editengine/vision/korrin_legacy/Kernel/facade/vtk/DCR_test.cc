@@ -122,6 +122,14 @@ TEST(DCR, TellsWhatModulesFound) {
   EXPECT_THAT(ert_messageOf([&] { carrier.getTemplate(bytes, 7); }), HasSubstr("too small - 8 bytes required."));
   EXPECT_EQ(carrier.getTemplate(bytes, 9), 2u);
   EXPECT_THAT(bytes, ElementsAre(1, 1, 1, 1, 2, 2, 2, 2, 0));
+
+  // The next image takes nothing from a face that the caller keeps.
+  const vtk_DCR kept = carrier;
+  carrier.putImage(bytes, 3, 3, vtk_GRAY_BYTE);
+  EXPECT_EQ(carrier.numberOfNodes(), 0);
+  EXPECT_THROW(carrier.boundingBox(x, y, xMax, yMax), vtk_Error);
+  EXPECT_EQ(kept.numberOfNodes(), 2);
+  EXPECT_FALSE(kept.dcr().contains(epi_MAIN_BYTE_IMAGE));
 }
 
 }  // namespace

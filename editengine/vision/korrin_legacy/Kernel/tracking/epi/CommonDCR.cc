@@ -203,9 +203,10 @@ void epi_CommonDCR::removeResults(ebs_ObjectSet& entriesA) {
 }
 
 void epi_CommonDCR::beginResult(const ebs_ObjectSet& entriesA) {
-  entriesE = ert_make<ebs_ObjectSet>();
-  entriesE->share(entriesA);
-  for (const epi_DCRID id : {epi_CONFIDENCE, epi_TOOLKIT_BOUNDING_BOX, epi_TRACK_ID}) entriesE->remove(id);
+  const ebs_ObjectSetPtr entries = ert_make<ebs_ObjectSet>();  // the given ones may be the carrier's
+  entries->share(entriesA);
+  for (const epi_DCRID id : {epi_CONFIDENCE, epi_TOOLKIT_BOUNDING_BOX, epi_TRACK_ID}) entries->remove(id);
+  entriesE = entries;
 }
 
 void epi_removeTemporaries(ebs_ObjectSet& entriesA) {

@@ -102,8 +102,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   // Drops what detectors and trackers found in an earlier image.
   void removeResults() { removeResults(*entriesE); }
   static void removeResults(ebs_ObjectSet& entriesA);
-  // Gets entries of its own for one of several results of an image, so that those that were handed out before do not
-  // change. They refer to the objects of the given set, but for the confidence, the box and the track id.
+  // Gets entries of its own for another result or image, so that what was handed out before does not change. They refer
+  // to the objects of the given set, but for the confidence, the box and the track id.
   void beginResult(const ebs_ObjectSet& entriesA);
 
  private:
