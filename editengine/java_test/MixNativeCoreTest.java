@@ -50,6 +50,11 @@ class MixNativeCoreTest {
       assertNear(collage.getRGB(250, 750), four[0].getPixel(0, 0));
       assertNear(collage.getRGB(750, 750), four[3].getPixel(0, 0));
 
+      // Photos of one channel are grey.
+      Bitmap black = Bitmap.createBitmap(60, 40, Bitmap.Config.ALPHA_8);
+      collage = decode(MixNativeCore.createCollage(null, new Bitmap[] {black, black}, assets, 4, 1000, 1000));
+      assertNear(collage.getRGB(500, 250), 0xff000000);
+
       // Tiles show the face of a photo, wherever it is.
       Bitmap[] portraits = new Bitmap[4];
       Arrays.fill(portraits, portraitBesideGreen(Path.of(arguments[0], "photos", "astronaut.ppm")));

@@ -5,6 +5,7 @@
 #include "editing/collage/collage_client_for_android.h"
 #include "editing/collage/collage_layouts.h"
 #include "editing/collage/face_detection_multi_threads.h"
+#include "editing/mobile/image_util.h"
 #include "util/android_asset.h"
 #include "util/android_bitmap.h"
 
@@ -42,10 +43,7 @@ bool LoadPhotos(JNIEnv* env, jobjectArray bitmaps, PhotoList* photo_list) {
     env->DeleteLocalRef(bitmap);
     const buffer_t& source = *pixels.buffer();
     PixelBytes& image = photo_list->emplace_back().image;
-    if (source.host && !(image.InitFromDimensions(source.extent[0], source.extent[1], source.extent[2], 1, 1) &&
-                         CopyBufferContents(&source, image.buffer()))) {
-      return false;
-    }
+    if (source.host && !lumora_editing_mobile::PackedChunkyRGBAPixelBytesFromPixelBytes(source, &image)) return false;
   }
   return true;
 }

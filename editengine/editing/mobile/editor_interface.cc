@@ -3,12 +3,13 @@
 #include <mutex>
 #include <optional>
 
+#include "base/mutex.h"
 #include "editing/mobile/editor_assets.h"
 #include "editing/mobile/fail.h"
 #include "editing/mobile/java_objects.h"
 #include "util/android_bitmap.h"
 
-// The natives of the editing session. Any thread of Java may call them, several at once, but for dispose.
+// The natives of the editing session. Any thread of Java may call them, several at once.
 
 namespace lumora_editing_mobile {
 
@@ -18,11 +19,17 @@ using lumora_editing_mobile_jni_util::PixelBytesAndroidBitmap;
 
 namespace {
 
+// Natives that use a session share it, so that it outlives them when Java disposes of it meanwhile.
+using SharedProcessor = std::shared_ptr<EditProcessor>;
+
 // Fields of NativeRenderer. The two handles are addresses of objects that belong to it.
-constexpr char kEditProcessorHandle[] = "editProcessorHandle";
-constexpr char kEditListHandle[] = "editListHandle";  // a parsed list that no photo has taken yet
+constexpr char kEditProcessorHandle[] = "editProcessorHandle";  // a SharedProcessor
+constexpr char kEditListHandle[] = "editListHandle";            // a parsed list that no photo has taken yet
 constexpr char kIsEditListValid[] = "isEditListValid";
 constexpr char kIsNDEEnabled[] = "isNDEEnabled";
+
+// Held while the object behind a handle is shared, or taken away.
+Mutex g_handles_mutex;
 
 // Null, with a line in the log, when Java lacks the field.
 jfieldID FindField(JNIEnv* env, jobject renderer, const char* name, const char* type) {
@@ -64,6 +71,7 @@ bool SetHandle(JNIEnv* env, jobject renderer, const char* name, const void* obje
 // Takes an object away from the NativeRenderer.
 template <class T>
 std::unique_ptr<T> TakeHandle(JNIEnv* env, jobject renderer, const char* name) {
+  MutexLock lock(&g_handles_mutex);
   std::unique_ptr<T> object(GetHandle<T>(env, renderer, name));
   if (object) SetHandle(env, renderer, name, nullptr);
   return object;
@@ -77,10 +85,10 @@ bool SetIsEditListValid(JNIEnv* env, jobject renderer, bool is_valid) {
 // The base with some automatic values in it.
 jobject GetAutoParams(JNIEnv* env, jobject renderer, jobject base, const char* native,
                       bool (EditProcessor::*get_auto_params)(PipelineParams*) const) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, native);
+  const auto processor = GetEditProcessor(env, renderer, native);
   if (!processor) return nullptr;
   PipelineParams params = ReadPipelineParamsFromJava(env, base);
-  if (!(processor->*get_auto_params)(&params)) {
+  if (!((*processor).*get_auto_params)(&params)) {
     LOG(ERROR) << native << " failed.";
     return nullptr;
   }
@@ -89,18 +97,21 @@ jobject GetAutoParams(JNIEnv* env, jobject renderer, jobject base, const char* n
 
 }  // namespace
 
-EditProcessor* GetEditProcessor(JNIEnv* env, jobject renderer, const char* native) {
-  EditProcessor* const processor = GetHandle<EditProcessor>(env, renderer, kEditProcessorHandle);
-  if (!processor) LOG(ERROR) << native << ": invalid edit processor handle.";
-  return processor;
+std::shared_ptr<EditProcessor> GetEditProcessor(JNIEnv* env, jobject renderer, const char* native) {
+  MutexLock lock(&g_handles_mutex);
+  const auto* const processor = GetHandle<SharedProcessor>(env, renderer, kEditProcessorHandle);
+  if (processor) return *processor;
+  LOG(ERROR) << native << ": invalid edit processor handle.";
+  return nullptr;
 }
 
 NATIVE(void, allocate)(JNIEnv* env, jobject renderer) {
-  SetHandle(env, renderer, kEditProcessorHandle, new EditProcessor(&FillInFaceData));
+  SetHandle(env, renderer, kEditProcessorHandle, new SharedProcessor(new EditProcessor(&FillInFaceData)));
 }
 
 NATIVE(void, dispose)(JNIEnv* env, jobject renderer) {
-  TakeHandle<EditProcessor>(env, renderer, kEditProcessorHandle);
+  const auto processor = TakeHandle<SharedProcessor>(env, renderer, kEditProcessorHandle);
+  if (processor) (*processor)->CancelComputeEditingData();
   TakeHandle<EditList>(env, renderer, kEditListHandle);
 }
 
@@ -142,7 +153,7 @@ NATIVE(jobject, initializeImage)(JNIEnv* env, jobject renderer, jobject context,
   static std::once_flag assets_once;
   std::call_once(assets_once, [=] { LoadEditorAssets(env, context); });
 
-  EditProcessor* const processor = GetEditProcessor(env, renderer, "initialize");
+  const auto processor = GetEditProcessor(env, renderer, "initialize");
   if (!processor) return nullptr;
   const bool is_initialized = processor->Initialize(*PixelBytesAndroidBitmap(env, bitmap).buffer());
   processor->EnableAutoOrientation(true);
@@ -167,7 +178,7 @@ NATIVE(jobject, initializeImage)(JNIEnv* env, jobject renderer, jobject context,
 }
 
 NATIVE(jbyteArray, getEditListBytes)(JNIEnv* env, jobject renderer) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "getEditListBytes");
+  const auto processor = GetEditProcessor(env, renderer, "getEditListBytes");
   if (!processor) return nullptr;
   const std::optional<bool> is_nde_enabled = GetFlag(env, renderer, kIsNDEEnabled);
   if (!is_nde_enabled) {
@@ -194,19 +205,19 @@ NATIVE(jbyteArray, getEditListBytes)(JNIEnv* env, jobject renderer) {
 }
 
 NATIVE(jboolean, computeEditingData)(JNIEnv* env, jobject renderer, jboolean estimate) {
-  EditProcessor* const processor = GetEditProcessor(env, renderer, "computeEditingData");
+  const auto processor = GetEditProcessor(env, renderer, "computeEditingData");
   if (!processor) return false;
   if (!estimate) processor->DisableEstimation();
   return processor->ComputeEditingData();
 }
 
 NATIVE(void, cancelComputeEditingData)(JNIEnv* env, jobject renderer) {
-  EditProcessor* const processor = GetEditProcessor(env, renderer, "cancelComputeEditingData");
+  const auto processor = GetEditProcessor(env, renderer, "cancelComputeEditingData");
   if (processor) processor->CancelComputeEditingData();
 }
 
 NATIVE(jobject, computeResultImage)(JNIEnv* env, jobject renderer, jobject java_params, jboolean finalize) {
-  EditProcessor* const processor = GetEditProcessor(env, renderer, "renderResult");
+  const auto processor = GetEditProcessor(env, renderer, "renderResult");
   if (!processor) return nullptr;
   const PipelineParams params = ReadPipelineParamsFromJava(env, java_params);
   if (env->ExceptionCheck()) return nullptr;
@@ -220,7 +231,7 @@ NATIVE(jobject, computeResultImage)(JNIEnv* env, jobject renderer, jobject java_
 }
 
 NATIVE(jobject, getPipelineParams)(JNIEnv* env, jobject renderer) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "getPipelineParams");
+  const auto processor = GetEditProcessor(env, renderer, "getPipelineParams");
   return processor ? NewJavaPipelineParams(env, processor->GetPipelineParams()) : nullptr;
 }
 
@@ -234,7 +245,7 @@ NATIVE(jobject, getCropAndRotateAutoParams)(JNIEnv* env, jobject renderer, jobje
 
 NATIVE(jobjectArray, getLooks)(JNIEnv* env, jobject renderer, jint side) {
   constexpr char kLook[] = "com/zenvolt/android/apps/vistrelle/renderer/Look";
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "getLooks");
+  const auto processor = GetEditProcessor(env, renderer, "getLooks");
   if (!processor) return nullptr;
   std::vector<LookThumbnail> thumbnails;
   if (!processor->GetLookThumbnails(side, &thumbnails)) {

@@ -12,6 +12,6 @@
 namespace lumora_editing_mobile {
 
 // The editing session of a NativeRenderer. Null when it has none, with a line in the log that names the native.
-EditProcessor* GetEditProcessor(JNIEnv* env, jobject renderer, const char* native);
+std::shared_ptr<EditProcessor> GetEditProcessor(JNIEnv* env, jobject renderer, const char* native);
 
 }  // namespace lumora_editing_mobile

@@ -89,7 +89,7 @@ NATIVE(jint, surfaceCreated)(JNIEnv* env, jobject, jobject context) {
 }
 
 NATIVE(jboolean, surfaceChanged)(JNIEnv* env, jobject renderer, jint width, jint height) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "surfaceChanged");
+  const auto processor = GetEditProcessor(env, renderer, "surfaceChanged");
   return processor && Renderer().SurfaceChanged(*processor, width, height);
 }
 
@@ -106,7 +106,7 @@ NATIVE(jobject, getScreenShot)(JNIEnv* env, jobject) {
 
 NATIVE(jboolean, setGPUInputImage)
 (JNIEnv* env, jobject renderer, jobject photo, jobject banner, jfloat forced_aspect_ratio) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "setGPUInputImage");
+  const auto processor = GetEditProcessor(env, renderer, "setGPUInputImage");
   if (!processor) return false;
   Renderer().SetForcedAspectRatio(forced_aspect_ratio);
   // Textures are RGBA; a bitmap that was refused has no channels.
@@ -125,7 +125,7 @@ NATIVE(jboolean, setGPUInputImage)
 NATIVE(jboolean, loadLookupTable)(JNIEnv*, jobject) { return Renderer().SetLookupTableTexture(); }
 
 NATIVE(jboolean, loadPopImageTexture)(JNIEnv* env, jobject renderer) {
-  const EditProcessor* const processor = GetEditProcessor(env, renderer, "loadPopImageTexture");
+  const auto processor = GetEditProcessor(env, renderer, "loadPopImageTexture");
   return processor && Renderer().LoadPopImageTexture(*processor);
 }
 
@@ -138,7 +138,7 @@ NATIVE(void, setForcedAspectRatio)(JNIEnv*, jobject, jfloat aspect_ratio) {
 }
 
 NATIVE(jboolean, setPipelineParams)(JNIEnv* env, jobject renderer, jobject java_params) {
-  EditProcessor* const processor = GetEditProcessor(env, renderer, "setPipelineParams");
+  const auto processor = GetEditProcessor(env, renderer, "setPipelineParams");
   if (!processor) return false;
   const PipelineParams params = ReadPipelineParamsFromJava(env, java_params);
   if (env->ExceptionCheck()) return false;

@@ -30,7 +30,7 @@ public class NativeRenderer {
 
   public native void allocate();
 
-  /** Not while another native of this object runs. */
+  /** Natives that still run keep what they need until they end; computeEditingData ends early. */
   public native void dispose();
 
   /**
