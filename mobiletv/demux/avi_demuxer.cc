@@ -93,7 +93,7 @@ int AviDemuxer::avi_load_index(int64_t movi) {
     AVIndexEntry2 entry;
     if (flags & kKeyFrame) entry.flags = PACKET_KEY;
     entry.stream_index = number;
-    entry.size = std::min<uint32_t>(size, INT32_MAX);
+    entry.size = std::min<int64_t>(size, AVIndexEntry2::kLargest);
     entry.position = base + offset + kChunkHeader;
     entry.timestamp = track.time();
     if (size > 0) index.append(entry);

@@ -1,5 +1,7 @@
 #include "mobiletv/demux/bmp_demuxer.h"
 
+#include <algorithm>
+
 #include "mobiletv/demux/bmp_header.h"
 
 namespace {
@@ -11,7 +13,7 @@ void add_picture(FFAVDemuxer& demuxer, int64_t position) {
   AVIndexEntry2 entry;
   entry.flags = PACKET_KEY;
   entry.position = position;
-  entry.size = size == kUnknownSize ? kSmallPicture : size - position;
+  entry.size = size == kUnknownSize ? kSmallPicture : std::min(size - position, AVIndexEntry2::kLargest);
   demuxer.index.append(entry);
 }
 

@@ -81,7 +81,7 @@ int SegaFilmDemuxer::read_packet_table(int64_t data_start) {
     const uint32_t time = input->get_be32();
     input->get_be32();
     if (input->ended()) return -1;
-    entry.size = std::min<uint32_t>(size, INT32_MAX);
+    entry.size = std::min<int64_t>(size, AVIndexEntry2::kLargest);
     if (time == kSound) {
       entry.stream_index = kAudio;
       entry.timestamp = muldiv_round(audio_bytes, 1000, byte_rate);
@@ -91,7 +91,7 @@ int SegaFilmDemuxer::read_packet_table(int64_t data_start) {
       entry.timestamp = muldiv_round(time & ~kNoKeyFrame, 1000, clock_rate);
       if (!(time & kNoKeyFrame)) entry.flags = PACKET_KEY;
     }
-    duration = std::max(duration, entry.timestamp);
+    duration = std::max<int64_t>(duration, entry.timestamp);
     index.append(entry);
   }
   return 0;

@@ -48,7 +48,6 @@ TEST(MkvDemuxerTest, Seeks) {
   const std::string file = read_file(film());
   std::string without_cues = file;
   for (size_t cues; (cues = without_cues.find("\x1C\x53\xBB\x6B")) != std::string::npos;) without_cues[cues + 3] = 'j';
-  const std::string live = make_clip("live.mkv", "-i " + film() + " -c copy -live 1 -cluster_time_limit 1500");
 
   const OpenMedia media(film());
   const int64_t start = next_video_time(*media.demuxer);
@@ -60,12 +59,11 @@ TEST(MkvDemuxerTest, Seeks) {
   unread.demuxer->seek_flush(start + 5900);
   EXPECT_EQ(next_video_time(*unread.demuxer), start + 5000);
 
-  const OpenMedia estimated(write_file("without_cues.mkv", without_cues));
-  estimated.demuxer->seek_flush(6000);
-  EXPECT_NEAR(next_video_time(*estimated.demuxer), 6000, 2000);
-  estimated.demuxer->seek_flush(0);
-  EXPECT_EQ(next_video_time(*estimated.demuxer), start);
-  EXPECT_LT(OpenMedia(live).demuxer->format_seek(6000), 0) << "nothing tells where that is";
+  // Half-downloaded films end with zeros.
+  const OpenMedia searched(write_file("without_cues.mkv", without_cues + std::string(file.size(), 0)));
+  EXPECT_LT(searched.demuxer->seek_flush(6000), 0) << "nothing tells where that is";
+  EXPECT_TRUE(searched.demuxer->move_input(6000, searched.file.size() / 2));
+  EXPECT_NEAR(next_video_time(*searched.demuxer), 6000, 2000);
 
   std::string without_length = file;
   ++without_length[without_length.find("\x44\x89\x88") + 1];

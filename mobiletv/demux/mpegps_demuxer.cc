@@ -60,6 +60,17 @@ int MpegpsDemuxer::format_seek(int64_t) {
   return -1;
 }
 
+// Silence in AC-3 is full of what looks like packets, and one leads to the next.
+void MpegpsDemuxer::find_packet() {
+  const int64_t start = input->position();
+  for (int code; (code = find_start_code()) >= 0;) {
+    if (code != CODE_PACK) continue;
+    const int mark = input->get_byte();
+    if (mark >> 6 == 1 || mark >> 4 == 2) return;  // MPEG-2 or MPEG-1
+  }
+  input->seek(start);
+}
+
 // The byte behind the next 00 00 01, or -1.
 int MpegpsDemuxer::find_start_code() {
   constexpr int kMostGarbage = 9999999;

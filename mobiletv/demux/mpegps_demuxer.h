@@ -22,6 +22,7 @@ class MpegpsDemuxer : public FFAVDemuxer {
   int probe(Stringr name, const uint8_t* head, int size) override;
   PacketPtr read_packet() override;
   int format_seek(int64_t time) override;
+  void find_packet() override;
 
  private:
   int find_start_code();

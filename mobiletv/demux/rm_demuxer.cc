@@ -220,17 +220,18 @@ PacketPtr RmDemuxer::read_packet() {
 void RmDemuxer::find_packet() {
   if (is_plain_sound_) return;
   RmTrack* track;
-  while (const PacketPtr packet = read_stored_packet(&track)) {
+  while (const PacketPtr packet = read_stored_packet(&track, false)) {
     const int64_t end = input->position(), start = end - packet->size - kPacketHeader;
-    const PacketPtr next = read_stored_packet(&track);
+    const PacketPtr next = read_stored_packet(&track, false);
     const bool are_two = next && input->position() - next->size - kPacketHeader == end;
     input->seek(are_two ? start : start + 1);
     if (are_two) return;
   }
 }
 
-// Looks for what may be the header of a packet of a known stream. Null at the end.
-PacketPtr RmDemuxer::read_stored_packet(RmTrack** found) {
+// Looks for what may be the header of a packet of a known stream. Null at the end. The data of unknown streams is only
+// skipped where it is sure to be that.
+PacketPtr RmDemuxer::read_stored_packet(RmTrack** found, bool is_in_step) {
   constexpr uint32_t kIndex = fourcc("XDNI");  // highest letter first
   constexpr uint32_t kIndexHeader = 20, kIndexEntry = 14;
   constexpr int kKeyFrame = 2;
@@ -265,7 +266,7 @@ PacketPtr RmDemuxer::read_stored_packet(RmTrack** found) {
       *found = &track;
       return packet;
     }
-    input->skip(size);
+    if (is_in_step) input->skip(size);
   }
 }
 

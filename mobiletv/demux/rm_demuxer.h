@@ -49,7 +49,7 @@ class RmDemuxer : public FFAVDemuxer {
   int read_codec_header(RmTrack& track, uint32_t codec, int version, const CookLayout& layout);
   void rm_read_metadata(bool wide);
 
-  PacketPtr read_stored_packet(RmTrack** track);
+  PacketPtr read_stored_packet(RmTrack** track, bool is_in_step = true);
   void take_packet(RmTrack& track, PacketPtr packet);
 
   Vector<RmTrack> tracks_;

@@ -97,7 +97,7 @@ class AVPlayer : public Player {
   bool paused_ = false;
   int64_t second_ = 0;                // of the last tick
   bool aligns_sound_ = false;         // in this tick
-  bool moved_by_bytes_ = false;       // in the last jump
+  bool awaits_key_frame_ = false;     // which is near where the input has been moved
   const TxtSubItem* text_ = nullptr;  // of a subtitle file, that is shown
   int64_t last_picture_time_ = 0;     // by the player's clock
   int64_t count_start_ = 0;           // pictures are counted from then on

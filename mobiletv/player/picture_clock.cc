@@ -13,8 +13,8 @@ void PictureClock::jump(int64_t time) {
 }
 
 void PictureClock::start(int64_t time) {
-  time_ = time;
   film_time_ = time - lead();
+  time_ = film_time_ - 1;  // as if a picture were just over
 }
 
 bool PictureClock::take(int64_t time, int64_t next) {

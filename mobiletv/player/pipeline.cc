@@ -322,10 +322,11 @@ void AVPlayer::serve_sound_ports() {
     const int64_t time = stream->heard_time();
     if (!clock_.runs() && demuxer_->input && time != NO_TIME) {
       if (picture_comes_with(time)) continue;
-      clock_.start(moved_by_bytes_ ? time : std::max(time, clock_.time()));
+      clock_.start(awaits_key_frame_ ? time : std::max(time, clock_.time()));
     }
-    if (aligns || !stream->sound_buffer->started) align_sound(*stream);
+    if (!stream->sound_buffer->started) align_sound(*stream);
     stream->sound_buffer->play(demuxer_->ended);
+    if (aligns) align_sound(*stream);  // now that the port is full: what it holds depends on the tick
   }
 }
 
@@ -334,7 +335,7 @@ void AVPlayer::serve_sound_ports() {
 bool AVPlayer::picture_comes_with(int64_t sound_time) const {
   const int64_t next = next_picture();
   if (next == INT64_MAX) return false;
-  if (moved_by_bytes_ || demuxer_->key_frame_seen) return true;
+  if (awaits_key_frame_ || demuxer_->key_frame_seen) return true;
   return next <= std::max(sound_time + kLongPicture, clock_.time());
 }
 

@@ -205,20 +205,25 @@ TEST_F(PlayerTest, FilmsPlayFromWhereOneJumps) {
   }
 }
 
+// Even if there is a cover, whose only key frame is far away.
 TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
-  const std::string song = make_clip("song.mp4", "-f lavfi -i sine=440:r=44100:d=60 -c:a aac");
-  ASSERT_EQ(player->open_file(path_of(song)), 0);
-  play(5000);
-  EXPECT_NEAR(player->position(), 5000, 300);
-  EXPECT_EQ(player->seek(40000), 0);
-  play(1000);
-  heard = {};
-  play(5000);
-  EXPECT_EQ(heard.silence, 0);
-  EXPECT_NEAR(heard.tone, 5 * 44100, 2048);
-  EXPECT_NEAR(player->position(), 46000, 300);
-  EXPECT_EQ(player->snapshot(path_of(scratch_file("none.jpg"))), -1);
-  EXPECT_EQ(play(14500), Player::PLAYED_OUT);
+  const std::string song = "-f lavfi -i sine=440:r=44100:d=60 ", cover = "-f lavfi -i color=r=1:d=60 -c:v mpeg4 -g 99 ";
+  for (const std::string& file : {make_clip("song.mp4", song), make_clip("song.mkv", song + cover + "-c:a aac"),
+                                  make_clip("song.wmv", song + cover + "-c:a wmav2")}) {
+    SCOPED_TRACE(file);
+    ASSERT_EQ(player->open_file(path_of(file)), 0);
+    play(5000);
+    EXPECT_NEAR(player->position(), 5000, 300);
+    EXPECT_EQ(player->seek(40000), 0);
+    play(1000);
+    heard = {};
+    play(5000);
+    EXPECT_EQ(heard.silence, 0);
+    EXPECT_NEAR(heard.tone, 5 * 44100, 2048);
+    EXPECT_NEAR(player->position(), 46000, 300);
+    EXPECT_EQ(player->snapshot(path_of(scratch_file("none.jpg"))), -1);
+    EXPECT_EQ(play(14500), Player::PLAYED_OUT);
+  }
 }
 
 // Encoders make a key frame each ten seconds, unless asked for more; and where there is no index, the rate changes.
@@ -228,8 +233,11 @@ TEST_F(PlayerTest, OneComesBackByTenSecondsAgainAndAgain) {
   struct Case {
     std::string name, options;
   };
-  for (const auto& [name, options] :
-       {Case{"back.mp4", rare_keys}, {"back.mkv", rare_keys}, {"back.ts", noise}, {"back.vob", noise}}) {
+  for (const auto& [name, options] : {Case{"back.mp4", rare_keys},
+                                      {"back.mkv", rare_keys},
+                                      {"rare.ts", rare_keys},
+                                      {"back.ts", noise},
+                                      {"back.vob", noise}}) {
     SCOPED_TRACE(name);
     ASSERT_EQ(player->open_file(path_of(numbered_film(name, 45, options))), 0);
     for (int64_t wanted = 41000; wanted > 0; wanted = player->position() - 10000) {
@@ -295,20 +303,26 @@ TEST_F(PlayerTest, FilmsGoOnWhereTheirTimesJump) {
 
 // A tone is whole from its first moment, under a film and alone, even if the loop is slow; and so it is after a jump.
 TEST_F(PlayerTest, SoundHasNoGaps) {
+  constexpr int kLength = 40000, kRate = 48, kFadeIn = 1500;  // the first coded frame isn't whole
+  struct Case {
+    std::string name, options;
+  };
   tick = 33;
-  for (const std::string name : {"tone.mp4", "tone.m4a"}) {
+  for (const auto& [name, options] : {Case{"tone.mp4", "-c:v mpeg4 -g 25 -c:a aac"},
+                                      {"tone.m4a", "-vn -c:a aac"},
+                                      {"tone.mov", "-vn -c:a pcm_s16le"}}) {
     SCOPED_TRACE(name);
-    const std::string film = make_clip(name,
-                                       "-f lavfi -i testsrc2=s=96x64:r=25:d=40 -f lavfi -i sine=440:r=48000:d=40 "
-                                       "-c:v libx264 -c:a aac" +
-                                           std::string(name == "tone.m4a" ? " -vn" : ""));
+    const std::string film =
+        make_clip(name, "-f lavfi -i testsrc2=s=96x64:r=25:d=40 -f lavfi -i sine=440:r=48000:d=40 " + options);
     ASSERT_EQ(player->open_file(path_of(film)), 0);
     for (const int position : {0, 15000}) {
+      SCOPED_TRACE(position);
       player->seek(position);
       heard = {};
       play(20000);
-      EXPECT_LT(heard.silence, 48) << "after a jump to " << position;
-      EXPECT_GT(heard.tone, 20 * 48000);
+      EXPECT_LT(heard.silence, kFadeIn);
+      play(kLength - 20000);
+      EXPECT_NEAR(heard.tone, (kLength - position) * kRate, kFadeIn);
     }
   }
 }

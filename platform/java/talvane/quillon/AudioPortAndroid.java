@@ -7,10 +7,10 @@ import java.util.function.LongSupplier;
 
 /**
  * The player's way to the loudspeaker. Here it is a stream that gets what would be heard, at the speed at which it would
- * be: four buffers wait to be played, then there is none free until the oldest is over. There is no microphone.
+ * be: what it takes is heard 200 ms later, and no buffer is free while as much waits. There is no microphone.
  */
 public class AudioPortAndroid {
-  private static final int BUFFERS = 4;
+  private static final long DELAY = 200_000_000; // in nanoseconds
 
   private final byte[] buffer;
   private final long bufferNanos;
@@ -34,7 +34,7 @@ public class AudioPortAndroid {
 
   /** The next free buffer, or null. */
   public byte[] out_lock() {
-    return silentFrom - clock.getAsLong() > (BUFFERS - 1) * bufferNanos ? null : buffer;
+    return silentFrom - clock.getAsLong() > DELAY - bufferNanos ? null : buffer;
   }
 
   /** Plays the buffer. 0: there may be another one. */
