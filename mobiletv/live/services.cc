@@ -236,6 +236,8 @@ void MpegtsDemuxer::add_stream(int pid) {
   info.stream = &stream;
   stream.id = pid;
   stream.codec_id = info.codec_id;
+  // In a film, sound waits for the first picture: so the player must know that there will be one.
+  if (input) stream.codec_type = codec_type_of(info.codec_id);
   stream.classify_frames = true;
   stream.need_parsing = info.aac_framing;
   stream.language = info.language;
