@@ -159,7 +159,7 @@ bool FFAVDemuxer::key_frame_comes_within(int milliseconds) {
 bool FFAVDemuxer::move_input(int64_t time, int64_t guess) {
   constexpr int kNear = 2000;
   for (const int back : {0, 2000, 5000, 10000, kLongestWayBack}) {
-    const int64_t place = find_place(std::max(time - back, start_time), guess);
+    const int64_t place = time - back <= start_time ? 0 : find_place(time - back, guess);
     input->seek(place);
     const bool has_key_frame = key_frame_comes_within(back + kNear);
     seek_flush(NO_TIME);

@@ -60,8 +60,8 @@ void keep_set(ParameterSet& set, StartCodeUnits& unit) {
 
 PictureInfo read_slice(const StreamParseState& state, const StartCodeUnits& unit) {
   constexpr int kTypes[] = {PICTURE_P, PICTURE_B, PICTURE_I, PICTURE_SP, PICTURE_SI};
-  const bool is_reference = unit.code & 0x60;
-  PictureInfo picture = {PICTURE_P, is_reference ? 0u : PACKET_NO_REFERENCE};
+  const bool is_reference = unit.code & 0x60, is_restart = (unit.code & 31) == H264_KEY_SLICE;
+  PictureInfo picture = {PICTURE_P, (is_reference ? 0u : PACKET_NO_REFERENCE) | (is_restart ? PACKET_RESTART : 0u)};
   if (!state.h264.known) {
     picture.type = PICTURE_B;
     return picture;

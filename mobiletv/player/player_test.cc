@@ -144,7 +144,7 @@ std::string numbered_film(const std::string& name, int seconds, const std::strin
 
 TEST_F(PlayerTest, SoundAndPictureStayTogether) {
   ASSERT_EQ(player->open_file(path_of(numbered_film("step.mp4", 45))), 0);
-  play(30000);
+  play(30500);  // not to a beep, which the loudspeaker would end in the pause
   expect_in_step(28);
 
   EXPECT_EQ(player->pause(true), 0);

@@ -12,7 +12,8 @@ enum PacketFlags : uint32_t {
   PACKET_NO_REFERENCE = 2,
   PACKET_TOP_FIELD = 4,
   PACKET_BOTTOM_FIELD = 8,
-  PACKET_B = 16,  // a B picture, or an H.264 slice without the parameters that would tell
+  PACKET_B = 16,        // a B picture, or an H.264 slice without the parameters that would tell
+  PACKET_RESTART = 32,  // H.264: nothing that follows refers to what came before
 };
 
 // A piece of an elementary stream: what a container stores as one unit, later one coded frame. The bytes follow the
