@@ -19,7 +19,7 @@ function(room name)
   file(GLOB sources CONFIGURE_DEPENDS *.cc)
   file(GLOB tests CONFIGURE_DEPENDS *_test.cc)
   file(GLOB benchmarks CONFIGURE_DEPENDS *_benchmark.cc)
-  list(REMOVE_ITEM sources ${tests} ${benchmarks} ${CMAKE_CURRENT_SOURCE_DIR}/main.cc "")
+  list(REMOVE_ITEM sources ${tests} ${benchmarks} ${CMAKE_CURRENT_SOURCE_DIR}/main.cc)
   if(sources)
     add_library(${name} STATIC ${sources})
     target_link_libraries(${name} PUBLIC ${ARG_USES})
@@ -73,34 +73,28 @@ function(install_deliverables)
   endif()
 endfunction()
 
-# library_deliverable(NAME PART): the shared library NAME.so of every room in the folder PART; none while it has no code.
-# The part's own CMakeLists.txt calls it after its rooms. Every object of a room goes in, used or not: natives are found
-# by name only. The rooms themselves are linked for the sake of what they build on.
+# library_deliverable(NAME PART): the shared library NAME.so of every room in the folder PART, whose own CMakeLists.txt
+# calls it after its rooms. Every object of a room goes in, used or not: natives are found by name only. The rooms
+# themselves are linked for the sake of what they build on.
 function(library_deliverable name part)
   get_property(rooms GLOBAL PROPERTY ROOMS_OF_${part})
-  if(rooms)
-    list(TRANSFORM rooms REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>" OUTPUT_VARIABLE objects)
-    add_library(${name} SHARED ${objects})
-    set_target_properties(${name} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
-    target_link_libraries(${name} PRIVATE ${rooms})
-    target_link_options(${name} PRIVATE -Wl,-z,defs)
-    ships(${name})
-  endif()
+  list(TRANSFORM rooms REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>" OUTPUT_VARIABLE objects)
+  add_library(${name} SHARED ${objects})
+  set_target_properties(${name} PROPERTIES PREFIX "" LINKER_LANGUAGE CXX)
+  target_link_libraries(${name} PRIVATE ${rooms})
+  target_link_options(${name} PRIVATE -Wl,-z,defs)
+  ships(${name})
 endfunction()
 
 # program_deliverable(NAME [USES library...]): the program NAME of main.cc and the room NAME_room (the other *.cc files of
-# this folder, so that its tests can link them); none while there is no main.cc. The tests find the program as PROGRAM.
+# this folder, so that its tests can link them). The tests find the program as PROGRAM.
 function(program_deliverable name)
   room(${name}_room ${ARGN})
-  if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/main.cc)
-    add_executable(${name} main.cc)
-    target_link_libraries(${name} PRIVATE ${name}_room)
-    if(TARGET ${name}_room_test)
-      target_compile_definitions(${name}_room_test PRIVATE PROGRAM="$<TARGET_FILE:${name}>")
-      add_dependencies(${name}_room_test ${name})
-    endif()
-    ships(${name})
-  endif()
+  add_executable(${name} main.cc)
+  target_link_libraries(${name} PRIVATE ${name}_room)
+  target_compile_definitions(${name}_room_test PRIVATE PROGRAM="$<TARGET_FILE:${name}>")
+  add_dependencies(${name}_room_test ${name})
+  ships(${name})
 endfunction()
 
 # program_drivers(NAME source...): the shared library that answers the driver requests of the program NAME in its tests,

@@ -1,7 +1,6 @@
 #include "base/mutex.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <thread>
 #include <vector>

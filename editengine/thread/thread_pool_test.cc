@@ -3,7 +3,6 @@
 #include <dlfcn.h>
 #include <errno.h>
 #include <gmock/gmock.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <string>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 // The results of the tests that the operator judges on the handset; the PC collects them later with command 3.
 namespace autotestd {
 

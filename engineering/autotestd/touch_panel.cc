@@ -1,13 +1,10 @@
 #include "engineering/autotestd/touch_panel.h"
 
-#include <errno.h>
 #include <fcntl.h>
 #include <linux/input.h>
 #include <poll.h>
-#include <string.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <functional>
 #include <thread>

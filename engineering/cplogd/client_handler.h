@@ -2,7 +2,6 @@
 
 #include <array>
 #include <string>
-#include <string_view>
 
 #include "engineering/cplogd/cp_type.h"
 #include "engineering/cplogd/data_handler.h"

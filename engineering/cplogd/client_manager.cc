@@ -5,8 +5,6 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <algorithm>
-
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_controller.h"
 #include "engineering/trusted_peers/trusted_peers.h"

@@ -32,8 +32,6 @@ size_t write_both(int fd, const std::vector<uint8_t>& buffer, const void* data, 
   return written;
 }
 
-int write_failure() { return errno == ENOSPC ? -2 : -1; }
-
 }  // namespace
 
 LogFile::LogFile(std::string directory, std::string name, FileType type, std::shared_ptr<uint64_t> usage, uint64_t size)
@@ -74,7 +72,6 @@ ssize_t LogFile::write(const void* data, size_t size) {
     set_size(size_ + size);
     return size;
   }
-  const int result = write_failure();
   if (written < buffered) {
     buffer_.erase(buffer_.begin(), buffer_.begin() + written);
   } else {
@@ -83,7 +80,7 @@ ssize_t LogFile::write(const void* data, size_t size) {
     const off_t end = lseek(fd_, -static_cast<off_t>(written - buffered), SEEK_CUR);
     if (ftruncate(fd_, end) != 0) err_log("truncate %s error", path().c_str());
   }
-  return result;
+  return -1;
 }
 
 ssize_t LogFile::write_data(const void* data, size_t size) {
@@ -102,9 +99,8 @@ void LogFile::update_size() {
 int LogFile::flush() {
   if (fd_ < 0) return -1;
   const size_t written = write_both(fd_, buffer_, nullptr, 0);
-  const int result = written == buffer_.size() ? 0 : write_failure();
   buffer_.erase(buffer_.begin(), buffer_.begin() + written);
-  return result;
+  return buffer_.empty() ? 0 : -1;
 }
 
 void LogFile::close() {

@@ -33,12 +33,12 @@ class LogFile {
   bool exists() const;  // readable and writable
 
   int open();  // creates it empty; 0 or -1
-  // Buffered. All of the data is taken or none: its size, -1, or -2 when the disk is full.
+  // Buffered. All of the data is taken or none: its size, or -1.
   ssize_t write(const void* data, size_t size);
   // Past the buffer, and not counted until update_size. For the I/Q save thread, while the loop leaves the file alone.
   ssize_t write_data(const void* data, size_t size);  // the size, or -1
   void update_size();
-  // 0, or -1 or -2 as for write; then the rest stays in the buffer.
+  // 0, or -1; then the rest stays in the buffer.
   int flush();
   void close();
   // Appends the whole of another file. 0 or -1.

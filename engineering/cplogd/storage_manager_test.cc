@@ -6,8 +6,6 @@
 #include <sys/statvfs.h>
 #include <sys/uio.h>
 
-#include <fstream>
-
 #include "engineering/cplogd/test_storage.h"
 #include "platform/log_lines.h"
 

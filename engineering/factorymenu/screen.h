@@ -3,7 +3,6 @@
 #include <atomic>
 #include <functional>
 #include <string>
-#include <vector>
 
 #include "engineering/factorymenu/verdict.h"
 #include "engineering/graphics/graphics.h"

@@ -2,6 +2,8 @@
 
 #include <time.h>
 
+#include <algorithm>
+
 #include "engineering/factorymenu/audio.h"
 #include "engineering/factorymenu/bluetooth.h"
 #include "engineering/factorymenu/cameras.h"
@@ -91,6 +93,11 @@ constexpr TestItem kReportItems[] = {
     {kTelephone, "> test tel", test_tel_start},
     {kOtg, "> test otg", test_otg_start},
 };
+
+constexpr bool is_reported(const TestItem& item) {
+  return std::ranges::any_of(kReportItems, [&](const TestItem& row) { return row.id == item.id; });
+}
+static_assert(std::ranges::all_of(kPhoneItems, is_reported), "only tests with a row in the reports keep their result");
 
 }  // namespace
 

@@ -1,7 +1,5 @@
 #include "engineering/factorymenu/wifi.h"
 
-#include <unistd.h>
-
 #include "engineering/chips/wifi_scanner.h"
 #include "engineering/factorymenu/menu_log.h"
 #include "engineering/factorymenu/screen.h"

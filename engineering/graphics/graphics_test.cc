@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <iconv.h>
 #include <stdio.h>
-#include <string.h>
 
 #include "engineering/graphics/font.h"
 #include "engineering/graphics/testing/screen_text.h"

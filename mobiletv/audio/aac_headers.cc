@@ -1,7 +1,6 @@
 #include "mobiletv/audio/aac_headers.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "mobiletv/base/big_endian.h"
 

@@ -1,7 +1,6 @@
 #include "mobiletv/audio/ac3_decoder.h"
 
 #include <math.h>
-#include <string.h>
 
 #include <algorithm>
 #include <iterator>

@@ -1,7 +1,6 @@
 #include "mobiletv/audio/cook_decoder.h"
 
 #include <math.h>
-#include <string.h>
 
 #include <algorithm>
 #include <iterator>

@@ -1,7 +1,5 @@
 // How fast generated code is, and how long it takes to make.
 
-#include <algorithm>
-
 #include "mobiletv/codegen/code_compiler.h"
 #include "mobiletv/codegen/code_emit.h"
 #include "mobiletv/codegen/cpu_caps.h"

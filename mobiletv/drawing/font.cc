@@ -1,6 +1,6 @@
 #include "mobiletv/drawing/font.h"
 
-#include <memory>
+#include <algorithm>
 
 #include "mobiletv/base/packed_number.h"
 #include "mobiletv/base/zlib_in_stream.h"

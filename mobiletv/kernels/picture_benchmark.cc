@@ -2,7 +2,6 @@
 
 #include <stdint.h>
 #include <stdlib.h>
-#include <string.h>
 
 #include "mobiletv/codegen/cpu_caps.h"
 #include "mobiletv/codegen/kernel_benchmark.h"

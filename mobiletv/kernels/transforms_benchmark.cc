@@ -6,7 +6,6 @@
 
 #include <array>
 
-#include "mobiletv/codegen/cpu_caps.h"
 #include "mobiletv/codegen/kernel_benchmark.h"
 #include "mobiletv/kernels/code_fdct.h"
 #include "mobiletv/kernels/code_idct.h"

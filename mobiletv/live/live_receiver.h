@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/vector.h"
 #include "mobiletv/live/receiver_ring.h"

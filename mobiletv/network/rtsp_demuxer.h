@@ -16,8 +16,8 @@ class RtspDemuxer : public RtpDemuxer {
  public:
   ~RtspDemuxer() override;
 
-  // 0 when the server has begun to play, else -1. Blocks for 3 seconds at most for each request, and for 10 in
-  // all. The address has a host in numbers: rtsp://10.0.0.5:554/live
+  // 0 when the server has begun to play, else -1. Blocks for 3 seconds at most for each request, and for 10 in all. The
+  // address has a host in numbers: rtsp://10.0.0.5:554/live
   int open(Stringr url);
 
   // As in RtpDemuxer; but `ended` is set once the server has gone.

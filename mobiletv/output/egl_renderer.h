@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "mobiletv/base/object.h"
 
 // The application's object that owns the OpenGL ES context and its surface. The context is current on the player's loop

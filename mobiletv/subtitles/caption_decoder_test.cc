@@ -10,7 +10,6 @@
 #include <fstream>
 #include <sstream>
 #include <string>
-#include <vector>
 
 #include "mobiletv/base/strings.h"
 #include "mobiletv/subtitles/font/caption_characters.h"

@@ -1,7 +1,6 @@
 #include "mobiletv/subtitles/overlay.h"
 
 #include <gtest/gtest.h>
-#include <string.h>
 
 #include <algorithm>
 #include <random>

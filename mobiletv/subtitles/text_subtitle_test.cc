@@ -8,7 +8,6 @@
 #include <fstream>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/drawing/font.h"

@@ -2,8 +2,6 @@
 
 // For tests of codecs. Include from *_test.cc files only.
 
-#include <string.h>
-
 #include <type_traits>
 
 #include "mobiletv/base/mem_manager.h"

@@ -3,7 +3,6 @@
 #include <string.h>
 
 #include <algorithm>
-#include <iterator>
 
 #include "mobiletv/video/code_list.h"
 #include "mobiletv/video/run_level_codes.h"

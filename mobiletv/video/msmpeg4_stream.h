@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/pool.h"
 #include "mobiletv/video/codec_context.h"

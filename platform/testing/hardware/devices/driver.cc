@@ -5,7 +5,6 @@
 #include <map>
 
 #include "platform/simulation.h"
-#include "platform/testing/hardware/devices/script.h"
 
 namespace platform {
 namespace {

@@ -1,6 +1,5 @@
 #include "mathematics/egp/SpatialGraph.h"
 
-#include <numbers>
 #include <random>
 
 #include "foundation/ebs/ObjectTest.h"

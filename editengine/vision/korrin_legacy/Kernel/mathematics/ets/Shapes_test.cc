@@ -5,7 +5,6 @@
 
 #include "foundation/ebs/ObjectTest.h"
 #include "mathematics/ets/Alt.h"
-#include "mathematics/ets/Library.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "network_detectors/vtp/RenderImageTrafo.h"
 
-#include "network_detectors/vtp/Pixels.h"
-
 void vtp_RenderImageTrafo::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());

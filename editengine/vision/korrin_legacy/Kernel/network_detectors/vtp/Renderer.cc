@@ -2,6 +2,7 @@
 
 #include "images/eim/ByteImage.h"
 #include "images/eim/RGBByteImage.h"
+#include "network_detectors/vtp/Pixels.h"
 #include "network_detectors/vtp/Scan.h"
 
 namespace {

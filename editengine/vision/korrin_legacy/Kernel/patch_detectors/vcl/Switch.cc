@@ -1,7 +1,5 @@
 #include "patch_detectors/vcl/Switch.h"
 
-#include <cmath>
-
 #include "patch_detectors/vcl/BinClassifier.h"
 
 namespace {

@@ -1,4 +1,3 @@
-#include <numbers>
 
 #include "foundation/ebs/ObjectTest.h"
 #include "mathematics/egp/GraphOperators.h"

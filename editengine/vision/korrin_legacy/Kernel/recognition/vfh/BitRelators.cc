@@ -1,7 +1,5 @@
 #include "recognition/vfh/BitRelators.h"
 
-#include <numeric>
-
 #include "foundation/ebs/Bits.h"
 #include "mathematics/egp/Alignment.h"
 #include "recognition/vfr/Face.h"

@@ -1,7 +1,5 @@
 #include "recognition/vfr/Relators.h"
 
-#include <numeric>
-
 #include "foundation/ebs/EnumNames.h"
 
 void vfr_ScalarMapRelator::fields(ebs_Fields& fieldsA) {
