@@ -193,7 +193,7 @@ int64_t FFAVStream::heard_time() const {
 }
 
 void stream_flush(FFAVStream& stream) {
-  stream.shown_pictures = 0;
+  stream.hidden_pictures = 0;
   stream.drains = false;
   stream.held.clear();
   stream.silenced_bytes = 0;

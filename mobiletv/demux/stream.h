@@ -72,9 +72,9 @@ struct FFAVStream : CodecContext {
   Vector<int64_t> held;  // times of pictures that the decoder was given and hasn't put out yet, the earliest first
 
   // ---- The player
-  bool active = false;     // the one stream of its type that plays
-  int shown_pictures = 0;  // since the last flush
-  int failures = 0;        // of the decoder, before there was any picture
+  bool active = false;      // the one stream of its type that plays
+  int hidden_pictures = 0;  // of H.264, since the last flush
+  int failures = 0;         // of the decoder, before there was any picture
   int64_t silenced_bytes = 0;
   ObjectPtr<SoundBuffer> sound_buffer;
 

@@ -243,7 +243,7 @@ TEST_F(PlayerTest, OneComesBackByTenSecondsAgainAndAgain) {
     for (int64_t wanted = 41000; wanted > 0; wanted = player->position() - 10000) {
       player->seek(wanted);
       play(500);
-      EXPECT_LT(player->position(), wanted + 3000);
+      ASSERT_LT(player->position(), wanted + 3000);  // or one would never get to the start
       EXPECT_GT(player->position(), wanted - 10000);
     }
   }
