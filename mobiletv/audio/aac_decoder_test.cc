@@ -7,7 +7,7 @@
 #include "mobiletv/audio/aac_headers.h"
 #include "mobiletv/audio/library_testing.h"
 #include "mobiletv/audio/tables/aac.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // What precedes the sound of AAC frames and says how it is coded.
 //

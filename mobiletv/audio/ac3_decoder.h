@@ -3,7 +3,7 @@
 #include "mobiletv/audio/ac3_bit_allocation.h"
 #include "mobiletv/audio/mdct.h"
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // AC-3 (ATSC A/52) with up to 5.1 channels; not Enhanced AC-3. Checksums aren't checked, and bins without bits are
 // silent rather than noisy.

@@ -4,7 +4,7 @@
 
 #include "mobiletv/audio/ac3_encoder.h"
 #include "mobiletv/audio/library_testing.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

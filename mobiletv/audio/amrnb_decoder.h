@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // AMR narrow-band speech (3GPP TS 26.090, in the frames of its file format): 8000 Hz, one channel, 160 samples a frame.
 //

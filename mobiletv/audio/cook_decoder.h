@@ -3,7 +3,7 @@
 #include "mobiletv/audio/mdct.h"
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/vlc.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Cook, the transform codec of RealMedia files. What is only noise in the stream is silent.
 //

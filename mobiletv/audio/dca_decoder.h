@@ -3,7 +3,7 @@
 #include "mobiletv/audio/mdct.h"
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/vlc.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // The core of DTS Coherent Acoustics (ETSI TS 102 114): up to 5.1 channels. Extensions behind it aren't read, and
 // subbands that a channel shares with another are silent in it.

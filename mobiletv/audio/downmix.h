@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decoders interleave their channels in this order, whatever the order of the stream: left, right, centre, LFE, then
 // the surrounds.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // FLAC with up to 8 channels and 32 bits, brought to 16 bits. The stream's extradata is its STREAMINFO block, with or
 // without what precedes that in a file ("fLaC" and the block's header).

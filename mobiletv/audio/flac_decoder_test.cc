@@ -10,7 +10,7 @@ extern "C" {
 
 #include "mobiletv/audio/library_testing.h"
 #include "mobiletv/base/algorithm_builder.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

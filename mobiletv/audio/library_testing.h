@@ -19,7 +19,7 @@ extern "C" {
 #include <vector>
 
 #include "mobiletv/base/vlc.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 using Bytes = std::vector<uint8_t>;
 using Sound = std::vector<int16_t>;  // interleaved

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "mobiletv/audio/library_testing.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // The header of an MPEG audio frame, layers I to III:
 //

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Sound that isn't compressed, or only by G.711 (A-law, mu-law), as files and network streams have it. Both codecs
 // accept any id of a PCM format and refuse all others. The player's own sound has 16 bits in the machine's byte order.

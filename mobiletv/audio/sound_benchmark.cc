@@ -11,7 +11,7 @@
 #include "mobiletv/audio/library_testing.h"
 #include "mobiletv/audio/mpa_decoder.h"
 #include "mobiletv/audio/wma_decoder.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

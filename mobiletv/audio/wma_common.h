@@ -2,7 +2,7 @@
 
 #include "mobiletv/audio/mdct.h"
 #include "mobiletv/base/vlc.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // What the WMA decoder and encoder share: how a frame is divided, and the codes.
 //

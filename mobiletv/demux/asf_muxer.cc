@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/asf_format.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/bmp_header.h"
 #include "mobiletv/demux/riff.h"
 #include "mobiletv/demux/wav_header.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

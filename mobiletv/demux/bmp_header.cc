@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <bit>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/demuxer.h"
 #include "mobiletv/kernels/code_blit.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

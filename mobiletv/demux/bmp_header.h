@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/byte_in_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // How Windows containers and BMP files describe pictures, all little endian:
 //

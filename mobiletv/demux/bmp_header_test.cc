@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 
 class LiveReceiver;
 struct DVBChannelInfo;
+struct EPGEvent;
 
 enum FormatFlags : uint32_t {
   FORMAT_STILL_IMAGE = 1,
@@ -75,9 +76,12 @@ class FFAVDemuxer : public FormatContext {
   virtual void find_packet();
   virtual int handle_live_data(const uint8_t* data, int size, int channel);
 
-  // The number of channels for an index that has none; fills the info for one that has, and returns the current one.
-  virtual int get_channel_info(int index, DVBChannelInfo* info);
-  virtual int channel_control(int command, void* argument);
+  // ---- Television: the channels that can be watched
+  virtual int channel_count() const { return 0; }
+  virtual void get_channel_info(int /*index*/, DVBChannelInfo*) const {}
+  // Goes to the channel of this number; 0: to the first one. False when there is none.
+  virtual bool choose_channel(int /*id*/) { return false; }
+  virtual const Vector<EPGEvent>* current_guide() const { return nullptr; }
 
   // Forgets everything queued and moves the source; NO_TIME: to wherever it goes on. Returns what format_seek says.
   int seek_flush(int64_t time);

@@ -3,8 +3,8 @@
 #include <stdint.h>
 
 #include "mobiletv/base/strings.h"
+#include "mobiletv/codec_base/packet.h"
 #include "mobiletv/demux/ebml.h"
-#include "mobiletv/video/packet.h"
 
 // What the header of a Matroska file says. Members have the names of their elements.
 

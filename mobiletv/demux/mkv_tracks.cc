@@ -2,10 +2,10 @@
 
 #include <string.h>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/bmp_header.h"
 #include "mobiletv/demux/mkv_demuxer.h"
 #include "mobiletv/demux/wav_header.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/mov_header.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

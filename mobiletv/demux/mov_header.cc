@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/mp4_descriptors.h"
 #include "mobiletv/demux/wav_header.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "mobiletv/demux/mpegps_demuxer.h"
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/demux/demuxer.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <iterator>
 
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/demux/captions.h"
-#include "mobiletv/video/start_code.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "mobiletv/base/zlib_in_stream.h"
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/raw_picture.h"
 #include "mobiletv/kernels/code_png_paeth.h"
-#include "mobiletv/video/codec_tags.h"
 
 namespace {
 

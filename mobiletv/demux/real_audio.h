@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/pool.h"
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 // RealMedia and Matroska files spread the blocks of Cook sound over groups of packets, so that a lost packet leaves
 // only small gaps. This puts them in order again. All packets of a group have the same size; each is a row of pieces,

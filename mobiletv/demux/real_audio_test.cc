@@ -5,7 +5,7 @@
 #include <array>
 #include <string>
 
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

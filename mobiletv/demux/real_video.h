@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 // RealMedia files cut pictures into slices and put one or more into a packet. A packet is a row of
 //

@@ -1,6 +1,6 @@
 #include "mobiletv/demux/riff.h"
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
 uint32_t read_riff_kind(ByteInStream& input) {
   if (input.get_le32() != fourcc("RIFF")) return 0;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
 namespace {
 

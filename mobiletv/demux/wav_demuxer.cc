@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/riff.h"
 #include "mobiletv/demux/wav_header.h"
-#include "mobiletv/video/codec_tags.h"
 
 int WavDemuxer::probe(Stringr, const uint8_t*, int) {
   RiffChunk chunk;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/demuxer.h"
-#include "mobiletv/video/codec_tags.h"
 
 void get_wav_header(ByteInStream& input, CodecContext& stream, int size) {
   constexpr uint32_t kExtensible = 0xFFFE;

@@ -234,7 +234,7 @@ void CmmbDemuxer::parse_control_table(TableReader& table) {
     }
   }
   flags |= FORMAT_HAS_PIDS;
-  if (!std::exchange(has_multiplex_table_, true) && !receiver) channel_control(service_id_, nullptr);
+  if (!std::exchange(has_multiplex_table_, true) && !receiver) choose_channel(service_id_);
 }
 
 // ---- Subframes
@@ -430,17 +430,17 @@ void CmmbDemuxer::stop_service(CmmbService& service) {
   receiver->stop_cmmb_srv(&service);
 }
 
-int CmmbDemuxer::channel_control(int command, void* argument) {
-  if (command == MpegtsDemuxer::kEventsOfCurrent) {
-    const CmmbService* const current = find_service(service_id_);
-    *static_cast<const Vector<EPGEvent>**>(argument) = current ? &current->events : nullptr;
-    return 0;
-  }
-  CmmbService* const service = command == 0 && services_.count() > 0 ? services_[0].get() : find_service(command);
-  if (!service) return -1;
+const Vector<EPGEvent>* CmmbDemuxer::current_guide() const {
+  const CmmbService* const current = find_service(service_id_);
+  return current ? &current->events : nullptr;
+}
+
+bool CmmbDemuxer::choose_channel(int id) {
+  CmmbService* const service = id == 0 && services_.count() > 0 ? services_[0].get() : find_service(id);
+  if (!service) return false;
   service_id_ = service->service_id;
   for (ObjectPtr<CmmbService>& each : services_) stop_service(*each);
   start_service(*service);
   end_streams(*this);
-  return 0;
+  return true;
 }

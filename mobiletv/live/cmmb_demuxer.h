@@ -50,9 +50,8 @@ class CmmbDemuxer : public FFAVDemuxer {
   PacketPtr read_packet() override;
   int format_seek(int64_t time) override;
   int handle_live_data(const uint8_t* data, int size, int channel) override;
-
-  // Selects the service with the id `command`, 0 the first one, or tells its events, as MpegtsDemuxer does.
-  int channel_control(int command, void* argument) override;
+  bool choose_channel(int id) override;
+  const Vector<EPGEvent>* current_guide() const override;
 
   const Vector<ObjectPtr<CmmbService>>& services() const { return services_; }
 

@@ -73,7 +73,7 @@ TEST(DamagedStreamTest, DoesNoHarm) {
       demuxer->handle_live_data(reinterpret_cast<const uint8_t*>(block.data()), size, 0);
     }
     packets += demuxer->pending.count();
-    for (int k = demuxer->get_channel_info(-1, nullptr); k-- > 0;) demuxer->get_channel_info(k, &channel);
+    for (int k = demuxer->channel_count(); k-- > 0;) demuxer->get_channel_info(k, &channel);
   }
   EXPECT_GT(packets, kStreams) << "most is still there";
 }

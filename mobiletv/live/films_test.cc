@@ -1,7 +1,7 @@
 // Films as the player plays them: reader, packet layer and decoders together.
 
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/demux/media_testing.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

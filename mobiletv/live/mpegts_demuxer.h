@@ -86,12 +86,10 @@ class MpegtsDemuxer : public FFAVDemuxer {
   PacketPtr read_packet() override;
   int format_seek(int64_t time) override;
   int handle_live_data(const uint8_t* data, int size, int channel) override;
-  int get_channel_info(int index, DVBChannelInfo* info) override;
-
-  // Selects the service with the program number `command`, 0 the first one. kEventsOfCurrent stores the address of the
-  // current service's events at `argument`, a const Vector<EPGEvent>**.
-  static constexpr int kEventsOfCurrent = -4;
-  int channel_control(int command, void* argument) override;
+  int channel_count() const override;
+  void get_channel_info(int index, DVBChannelInfo* info) const override;
+  bool choose_channel(int id) override;  // by program number
+  const Vector<EPGEvent>* current_guide() const override;
 
   int packet_distance() const { return splitter_.distance; }
 
@@ -126,7 +124,7 @@ class MpegtsDemuxer : public FFAVDemuxer {
 
   // ---- Services
   MpegtsService& new_service(int program_number);
-  MpegtsService* find_service(int program_number);
+  MpegtsService* find_service(int program_number) const;
   void remove_service(int index);
   bool service_selector(const MpegtsService& service) const;
   Vector<MpegtsService*> listed_services() const;

@@ -7,8 +7,8 @@
 //     [decoding time] [display time] [length] [bit rate]
 
 #include "mobiletv/base/bit_stream.h"
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/live/mpegts_demuxer.h"
-#include "mobiletv/video/codec_tags.h"
 
 // Returns the length of the header; 0 for a packet that has nothing after it.
 int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor& descriptor, const uint8_t* data,

@@ -87,7 +87,7 @@ void MpegtsDemuxer::section_pmt(const SectionHeader& header, int pid, TableReade
   service.pids = std::move(pids);
 
   if (streams.count() == 0) {
-    channel_control(program_number_, nullptr);
+    choose_channel(program_number_);
   } else if (service.program_number == program_number_) {
     if (changed) {
       select_service(service);

@@ -39,7 +39,7 @@ struct Television {
     stream.bytes.clear();
   }
   std::vector<DVBChannelInfo> channels() {
-    std::vector<DVBChannelInfo> channels(demuxer->get_channel_info(-1, nullptr));
+    std::vector<DVBChannelInfo> channels(demuxer->channel_count());
     for (size_t i = 0; i < channels.size(); ++i) demuxer->get_channel_info(i, &channels[i]);
     return channels;
   }
@@ -180,8 +180,8 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   television.feed();
   EXPECT_EQ(print_streams(), "120:2 111:15002* ") << "and now codes them in another way";
 
-  EXPECT_EQ(television.demuxer->channel_control(7, nullptr), -1);
-  EXPECT_EQ(television.demuxer->channel_control(1, nullptr), 0);
+  EXPECT_FALSE(television.demuxer->choose_channel(7));
+  EXPECT_TRUE(television.demuxer->choose_channel(1));
   EXPECT_EQ(print_streams(), "10f:2 ");
 }
 

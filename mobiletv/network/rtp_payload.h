@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 // What RTP packets carry behind their header, for the codecs that have rules of their own.
 //

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/kernels/code_blit.h"
-#include "mobiletv/video/codec_context.h"
 
 VideoPicture::VideoPicture(const CodecContext& video)
     : linesize(video.out_linesize),

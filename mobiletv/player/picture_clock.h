@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 // When pictures are shown. The film's time runs beside that of the player's loop:
 //

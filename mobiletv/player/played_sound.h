@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decoded sound as the player plays it: one or two channels of at most 48000 Hz.
 struct PlayedSound {

@@ -89,7 +89,7 @@ int AVPlayer::scan_dvb(int mode, int frequency, int bandwidth) {
     }
     const ObjectPtr<FFAVDemuxer> demuxer = build_live_demuxer(receiver, nullptr);
     read_tables(*receiver, *demuxer);
-    const int count = demuxer->get_channel_info(-1, nullptr);
+    const int count = demuxer->channel_count();
     for (int i = 0; i < count; ++i) {
       DVBChannelInfo channel;
       demuxer->get_channel_info(i, &channel);
@@ -131,7 +131,7 @@ int AVPlayer::tune() {
 }
 
 const Vector<EPGEvent>* AVPlayer::guide(int channel_id) {
-  const int count = demuxer_ ? demuxer_->get_channel_info(-1, nullptr) : 0;
+  const int count = demuxer_ ? demuxer_->channel_count() : 0;
   for (int i = 0; i < count; ++i) {
     DVBChannelInfo channel;
     demuxer_->get_channel_info(i, &channel);
@@ -140,8 +140,4 @@ const Vector<EPGEvent>* AVPlayer::guide(int channel_id) {
   return nullptr;
 }
 
-const Vector<EPGEvent>* AVPlayer::current_guide() {
-  const Vector<EPGEvent>* events = nullptr;
-  if (demuxer_) demuxer_->channel_control(MpegtsDemuxer::kEventsOfCurrent, &events);
-  return events;
-}
+const Vector<EPGEvent>* AVPlayer::current_guide() { return demuxer_ ? demuxer_->current_guide() : nullptr; }

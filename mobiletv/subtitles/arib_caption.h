@@ -1,8 +1,8 @@
 #pragma once
 
 #include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/subtitles/arib_text.h"
-#include "mobiletv/video/codec_context.h"
 
 // Decodes the captions of ISDB-T broadcasts into the cells of the stream's overlay. A packet is
 //

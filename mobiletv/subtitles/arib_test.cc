@@ -8,10 +8,10 @@ extern "C" {
 #include <regex>
 #include <string>
 
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/subtitles/arib_caption.h"
 #include "mobiletv/subtitles/arib_text.h"
 #include "mobiletv/subtitles/overlay.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/subtitles/dvb_subtitle.h"
 #include "mobiletv/subtitles/dvd_subtitle.h"
 #include "mobiletv/subtitles/overlay.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

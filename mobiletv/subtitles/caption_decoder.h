@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decodes the first channel of EIA-608 closed captions. A packet holds pairs of characters of the first field, in the
 // order of display. Writers fill a screen of 15 rows of 32 characters; the two lowest rows become the cells of the

@@ -12,9 +12,9 @@
 #include <string>
 
 #include "mobiletv/base/strings.h"
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/subtitles/font/caption_characters.h"
 #include "mobiletv/subtitles/overlay.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mobiletv/base/byte_in_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decodes DVD sub-pictures into one region of the stream's overlay. Their colours are numbers of a table that the disc
 // has elsewhere, so each one that is used becomes a shade of grey. A packet is one unit:

@@ -6,10 +6,10 @@
 #include <bit>
 #include <span>
 
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/drawing/font.h"
 #include "mobiletv/subtitles/font/arib_font.h"
 #include "mobiletv/subtitles/font/caption_font.h"
-#include "mobiletv/video/codec_context.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/drawing/font.h"
 #include "mobiletv/kernels/code_blit.h"
-#include "mobiletv/video/codec_testing.h"
 
 namespace {
 

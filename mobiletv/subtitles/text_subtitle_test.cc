@@ -10,9 +10,9 @@
 #include <utility>
 
 #include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/codec_base/packet.h"
 #include "mobiletv/drawing/font.h"
 #include "mobiletv/subtitles/overlay.h"
-#include "mobiletv/video/packet.h"
 
 namespace {
 

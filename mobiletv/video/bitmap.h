@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/frame.h"
+#include "mobiletv/codec_base/frame.h"
 
 // A picture of the player's own surfaces. Whatever way its pixels lie in memory, the pixel at x, y is at
 // planes[0] + x * step + y * linesize.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decodes Cinepak: blocks of 4x4 pixels that refer to codebooks of 2x2 pixels. Each packet changes the one picture.
 class CinepakDecoder : public Decoder {

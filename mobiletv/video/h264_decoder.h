@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 struct AVBufferRef;
 struct AVCodecContext;

@@ -6,7 +6,7 @@
 #include <iterator>
 
 #include "mobiletv/base/big_endian.h"
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/tables/h264.h"
 
 namespace {

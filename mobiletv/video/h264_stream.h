@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // What the packet layer needs to know of H.264 streams. They are units that each follow a start code 00 00 01:
 //

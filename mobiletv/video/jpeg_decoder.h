@@ -1,7 +1,7 @@
 #pragma once
 
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/kernels/code_idct.h"
-#include "mobiletv/video/codec_context.h"
 #include "mobiletv/video/jpeg_blocks.h"
 
 // Decodes JPEG pictures, one a packet: sequential (SOF0) and progressive (SOF2) ones with 8 bits a sample, grey, YUV,

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "mobiletv/base/byte_out_stream.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/kernels/code_fdct.h"
-#include "mobiletv/video/codec_context.h"
 #include "mobiletv/video/jpeg_codes.h"
 
 // Makes a JPEG picture of the one in the context's output, which has three planes of YUV. Whole MCUs are read: the

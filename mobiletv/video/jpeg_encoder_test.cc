@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "mobiletv/base/strings.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/video/jpeg_testing.h"
 #include "mobiletv/video/snapshot.h"
 #include "platform/testing/handset.h"

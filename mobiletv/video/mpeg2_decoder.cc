@@ -1,6 +1,6 @@
 #include "mobiletv/video/mpeg2_decoder.h"
 
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/start_code.h"
 
 namespace {
 

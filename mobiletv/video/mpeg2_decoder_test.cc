@@ -4,8 +4,8 @@
 
 #include <utility>
 
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/mpeg2_testing.h"
-#include "mobiletv/video/start_code.h"
 #include "mobiletv/video/video_testing.h"
 
 namespace {

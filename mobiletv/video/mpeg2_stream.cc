@@ -4,7 +4,7 @@
 #include <iterator>
 #include <numeric>
 
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/tables/mpeg2.h"
 
 namespace {

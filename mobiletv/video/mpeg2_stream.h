@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/video/picture_type.h"
 
 // The headers of MPEG-1 and MPEG-2 video. Each follows a start code 00 00 01 and the byte that says what it is:

@@ -5,7 +5,7 @@
 #include <random>
 #include <vector>
 
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/video/mpeg2_stream.h"
 #include "mobiletv/video/tables/mpeg2.h"
 

@@ -2,9 +2,9 @@
 
 #include <string.h>
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/picture_edges.h"
-#include "mobiletv/video/start_code.h"
 
 int Mpeg4Decoder::codec_init() {
   context->pix_fmt2 = PIX_YUV420;

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/mpeg4_testing.h"
-#include "mobiletv/video/start_code.h"
 #include "mobiletv/video/video_testing.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/start_code.h"
 #include "mobiletv/video/tables/mpeg4.h"
 
 namespace {

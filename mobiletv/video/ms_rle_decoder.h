@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decodes the run lengths of Windows bitmaps, with 8 or 4 bits a pixel, into palette indices. Each packet changes the
 // one picture.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Decodes the first video codec of Windows: blocks of 4x4 pixels with one, two or eight colours, from the bottom left.
 // Each packet changes the one picture. Pixels are indices when the stream has a palette, else of 16 bits.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/video/intrax8.h"
 #include "mobiletv/video/msmpeg4_macroblocks.h"
 #include "mobiletv/video/reference_pictures.h"

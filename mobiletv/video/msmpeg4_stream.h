@@ -2,7 +2,7 @@
 
 #include "mobiletv/base/bit_stream.h"
 #include "mobiletv/base/pool.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/video/picture_type.h"
 
 // The headers of MS-MPEG4 versions 1 to 3, WMV1 and WMV2. A packet has one picture:

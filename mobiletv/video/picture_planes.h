@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "mobiletv/video/frame.h"
+#include "mobiletv/codec_base/frame.h"
 
 // Where the samples of a 4:2:0 picture lie, or of one of its fields.
 struct PicturePlanes {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Pictures that are not compressed. Nothing is copied: the output lies in the packet and is valid for as long as that.
 //

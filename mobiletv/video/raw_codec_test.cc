@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "mobiletv/video/codec_tags.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_tags.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

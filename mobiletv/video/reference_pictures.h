@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/video/picture_type.h"
 
 // The last two pictures that others are predicted from, and a B picture. They are decoded before the B pictures that

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/video/reference_pictures.h"
 #include "mobiletv/video/rv34_macroblock.h"
 #include "mobiletv/video/rv34_motion.h"

@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // A packet of RealVideo 3 or 4 has one picture, as RealMedia files cut it up:
 //

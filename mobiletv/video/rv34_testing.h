@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/video/picture_type.h"
 #include "mobiletv/video/rv34_macroblock.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/video/lzw_decoder.h"
 
 namespace {

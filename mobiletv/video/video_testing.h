@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "mobiletv/base/bit_stream.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

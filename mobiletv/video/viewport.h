@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mobiletv/base/rect.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Options of the player (av_flags) on how pictures fill the display.
 constexpr uint32_t AV_FLAG_ENLARGE = 2;      // beyond the picture's own size

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <string>
 
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "mobiletv/base/object.h"
 #include "mobiletv/base/pixel_format.h"
 #include "mobiletv/base/pool.h"
-#include "mobiletv/video/codec_ids.h"
-#include "mobiletv/video/frame.h"
-#include "mobiletv/video/packet.h"
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/codec_ids.h"
+#include "mobiletv/codec_base/frame.h"
+#include "mobiletv/codec_base/packet.h"
+#include "mobiletv/codec_base/start_code.h"
 
 // How an elementary stream is decoded.
 //

@@ -1,7 +1,7 @@
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
-#include "mobiletv/video/codec_ids.h"
-#include "mobiletv/video/frame.h"
+#include "mobiletv/codec_base/codec_ids.h"
+#include "mobiletv/codec_base/frame.h"
 
 // The first row of a codec has its usual tag.
 

@@ -1,4 +1,4 @@
-#include "mobiletv/video/start_code.h"
+#include "mobiletv/codec_base/start_code.h"
 
 #include <string.h>
 

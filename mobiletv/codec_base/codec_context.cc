@@ -1,4 +1,4 @@
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 #include <string.h>
 
@@ -6,7 +6,7 @@
 #include <iterator>
 #include <utility>
 
-#include "mobiletv/video/codec_tags.h"
+#include "mobiletv/codec_base/codec_tags.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 #include <string.h>
 

@@ -1,4 +1,4 @@
-#include "mobiletv/video/packet.h"
+#include "mobiletv/codec_base/packet.h"
 
 #include <gtest/gtest.h>
 #include <string.h>

@@ -1,9 +1,9 @@
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 #include <gtest/gtest.h>
 
-#include "mobiletv/video/codec_tags.h"
-#include "mobiletv/video/codec_testing.h"
+#include "mobiletv/codec_base/codec_tags.h"
+#include "mobiletv/codec_base/codec_testing.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "mobiletv/video/frame.h"
+#include "mobiletv/codec_base/frame.h"
 
 #include <string.h>
 
@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "mobiletv/base/mem_manager.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 namespace {
 

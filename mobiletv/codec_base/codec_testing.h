@@ -5,7 +5,7 @@
 #include <type_traits>
 
 #include "mobiletv/base/mem_manager.h"
-#include "mobiletv/video/codec_context.h"
+#include "mobiletv/codec_base/codec_context.h"
 
 // Binds this one codec: bind_codec<JpegDecoder>(context), bind_codec<JpegEncoder>(context).
 template <typename Codec>
