@@ -1,21 +1,21 @@
 #!/usr/bin/env bash
 # deliverables_test.sh BUILD: what ships starts on a handset, wherever it is put there, and leaves room for others. It
 # needs only libraries that ship too or that the system there has, and from the latter no function of our own. Nothing
-# ships that isn't needed.
+# ships that isn't needed, and no work of others without its licence: the installing would fail.
 set -eu -o pipefail
 build=$1 out=$1/deliverables
 rm -rf "$out"
 cmake --install "$build" --prefix "$out" --component deliverables --strip >/dev/null
 
 # entries KIND: of this kind in all that ships.
-entries() { readelf -dW "$out"/*/* | sed -n "s/.*($1).*\[\(.*\)\]/\1/p" | sort -u; }
+entries() { readelf -dW "$out"/{bin,lib}/* | sed -n "s/.*($1).*\[\(.*\)\]/\1/p" | sort -u; }
 absent=$(entries NEEDED | while read -r library; do
   case $library in ld-linux-* | libc.so.* | libm.so.* | libdl.so.* | librt.so.* | libpthread.so.* | libEGL.so.* | libGLES*) continue ;; esac
   [ -e "$out/lib/$library" ] || [ -e "$build/system_lib/$library" ] || echo "$library"
 done)
 # Whoever supplies them, the names of our own functions in the platform layer begin so.
 symbols() { nm -D "$@" 2>/dev/null | grep -o '_ZNK\?8platform.*' | sort -u; }
-unsupplied=$(comm -23 <(symbols --undefined-only "$out"/*/*) <(symbols --defined-only "$out"/lib/*))
+unsupplied=$(comm -23 <(symbols --undefined-only "$out"/{bin,lib}/*) <(symbols --defined-only "$out"/lib/*))
 [ -z "$absent$unsupplied" ] || { echo "A handset lacks:" $absent $unsupplied; exit 1; }
 for program in "$out"/bin/*; do
   LD_LIBRARY_PATH=$build/system_lib qemu-arm /lib/ld-linux-armhf.so.3 --list "$program" >/dev/null
@@ -24,5 +24,5 @@ done
 # Java loads the two libraries.
 idle=$(comm -23 <(entries SONAME) <({ entries NEEDED; printf 'lib%s.so\n' editengine mobiletv; } | sort))
 [ -z "$idle" ] || { echo "Nothing needs:" $idle; exit 1; }
-size=$(du -sm "$out" | cut -f 1)
+size=$(du -smc "$out"/{bin,lib} | sed -n 's/\ttotal//p')
 [ "$size" -le 25 ] || { echo "What ships has grown to $size MB"; exit 1; }

@@ -62,12 +62,17 @@ function(ships target)
 endfunction()
 
 # The handset supplies its C library, OpenGL ES and what platform/ has stand-ins for. Everything else that a deliverable
-# needs goes into lib/ beside it, the C++ library included; the installing fails when something cannot be found.
+# needs goes into lib/ beside it, the C++ library included, and its licence into licences/; the installing fails when
+# something cannot be found. Fonts whose glyphs ship are in the global property SHIPPED_FONTS.
 function(install_deliverables)
   install(RUNTIME_DEPENDENCY_SET deliverables
     PRE_EXCLUDE_REGEXES "^ld-linux" "^lib(c|m|dl|rt|pthread)\\.so" "^lib(EGL|GLES.*)\\.so"
     LIBRARY DESTINATION lib COMPONENT deliverables)
   if(HANDSET)
+    get_property(fonts GLOBAL PROPERTY SHIPPED_FONTS)
+    list(JOIN fonts " " fonts)
+    install(CODE "execute_process(COMMAND ${CMAKE_SOURCE_DIR}/cmake/install_licences.sh ${CMAKE_BINARY_DIR}
+      \${CMAKE_INSTALL_PREFIX} ${fonts} COMMAND_ERROR_IS_FATAL ANY)" COMPONENT deliverables)
     add_test(NAME deliverables_test COMMAND ${CMAKE_SOURCE_DIR}/cmake/deliverables_test.sh ${CMAKE_BINARY_DIR})
     set_tests_properties(deliverables_test PROPERTIES LABELS deliverables)
   endif()
