@@ -18,36 +18,36 @@ namespace {
 constexpr int kMillisecond = 1000;
 
 // Brightness 0 also gives the lights back.
-int set_backlight(int (*set)(int), int brightness) {
+int setBacklight(int (*set)(int), int brightness) {
   const int result = lightOpen() == 0 ? set(brightness) : -1;
   if (brightness == 0) lightClose();
   return result;
 }
 
 bool otg_is_support() {
-  const bool supported = chips::supports_usb_host();
-  log_info("otg is %ssupport", supported ? "" : "not ");
+  const bool supported = chips::supportsUsbHost();
+  logInfo("otg is %ssupport", supported ? "" : "not ");
   return supported;
 }
 
 // 0 with a host's cable, 1 without.
 int otgIdStatus(std::span<uint8_t> reply) {
-  const std::optional<std::string> status = chips::usb_id_line();
+  const std::optional<std::string> status = chips::usbIdLine();
   if (!status) return -1;
-  log_info("otg_status = %s", status->c_str());
+  logInfo("otg_status = %s", status->c_str());
   reply[0] = *status == "high" ? 1 : 0;
   return 1;
 }
 
-int test_otg(const Payload& data, std::span<uint8_t> reply) {
+int testOtg(const Payload& data, std::span<uint8_t> reply) {
   if (data[1] < 1 || data[1] > 3) return 0;
   if (!otg_is_support()) return -1;
   if (data[1] == 2) return otgIdStatus(reply);
-  const bool good = data[1] == 1 ? chips::disable_usb_host() : chips::power_usb_port(data[2] == 1);
+  const bool good = data[1] == 1 ? chips::disableUsbHost() : chips::powerUsbPort(data[2] == 1);
   return good ? 0 : -1;
 }
 
-int test_touch_panel(int test, std::span<uint8_t> reply) {
+int testTouchPanel(int test, std::span<uint8_t> reply) {
   if (test != 1 && test != 2) return 0;
   uiInitOnce();
   if (test == 2) return tpCoordTest(reply);
@@ -56,7 +56,7 @@ int test_touch_panel(int test, std::span<uint8_t> reply) {
 }
 
 // The screen of a test that the operator watches. Returns the next row.
-int begin_screen(const char* title, const char* text) {
+int beginScreen(const char* title, const char* text) {
   uiInitOnce();
   uiClearScreen();
   uiSetTitle(title);
@@ -66,12 +66,12 @@ int begin_screen(const char* title, const char* text) {
 }
 
 // Waits for the operator's verdict and shows it.
-int ask_operator(const char* test, int row) {
+int askOperator(const char* test, int row) {
   graphics::gfx_flip();
   inputClearKeys();
   const int key = inputWaitKey();
-  log_info("%s test, key = %d", test, key);
-  const int verdict = verdict_of_key(key, kNotJudged);
+  logInfo("%s test, key = %d", test, key);
+  const int verdict = verdictOfKey(key, kNotJudged);
   if (verdict == kPass) {
     uiPrint(row, kGreen, "成功");
   } else if (verdict == kFail) {
@@ -83,7 +83,7 @@ int ask_operator(const char* test, int row) {
   return verdict;
 }
 
-void judge_backlight() {
+void judgeBacklight() {
   uiInitOnce();
   uiFillWhite();
   lightOpen();
@@ -93,27 +93,27 @@ void judge_backlight() {
   }
   lightSetLCD(255);
   inputOpen();
-  set_result(kBacklightResult, inputVerdict({"testBacklight pressed vol down pass", "testBacklight pressed power fail",
-                                             "testBacklight pressed vol up test again"}));
+  setResult(kBacklightResult, inputVerdict({"testBacklight pressed vol down pass", "testBacklight pressed power fail",
+                                            "testBacklight pressed vol up test again"}));
   lightSetLCD(127);
   lightClose();
-  log_info("testBacklight close.........");
+  logInfo("testBacklight close.........");
   inputClose();
 }
 
 int keylightTest() {
-  int row = begin_screen("- 按键灯", "请观察按键灯是否闪烁！");
+  int row = beginScreen("- 按键灯", "请观察按键灯是否闪烁！");
   lightOpen();
   for (int brightness : {255, 0, 255, 0}) {
     lightSetButtons(brightness);
     usleep(200 * kMillisecond);
   }
   row = uiPrint(row, kWhite, "闪烁结束！！");
-  return ask_operator("keybacklight", row);
+  return askOperator("keybacklight", row);
 }
 
 int vibratorTest() {
-  int row = begin_screen("- 震动", "震动开始");
+  int row = beginScreen("- 震动", "震动开始");
   for (int pulse = 0; pulse < 3; ++pulse) {
     if (pulse > 0) usleep(100 * kMillisecond);
     vibTurnOn(2);
@@ -122,28 +122,28 @@ int vibratorTest() {
   }
   row = uiPrint(row, kGreen, "震动结束");
   row = uiPrint(row, kGreen, "测试结束!!!");
-  return ask_operator("vibrator", row);
+  return askOperator("vibrator", row);
 }
 
-void judge_flashlight() {
+void judgeFlashlight() {
   inputOpen();
   flashlightSetValue(0x11);
-  set_result(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
-                                              "skd Flash pressed vol up test again"}));
+  setResult(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
+                                             "skd Flash pressed vol up test again"}));
   flashlightSetValue(0x10);
   inputClose();
 }
 
-int judge_touch_panel() {
+int judgeTouchPanel() {
   uiInitOnce();
   const int key = testTpStart();
-  set_result(kTouchPanelResult, verdict_of_key(key, get_result(kTouchPanelResult)));
-  log_info("TP test rsp[0]=%d", get_result(kTouchPanelResult));
-  return get_result(kTouchPanelResult);
+  setResult(kTouchPanelResult, verdictOfKey(key, getResult(kTouchPanelResult)));
+  logInfo("TP test rsp[0]=%d", getResult(kTouchPanelResult));
+  return getResult(kTouchPanelResult);
 }
 
 int rgbLedTest() {
-  int row = begin_screen("- 三色灯", "请观察三色灯是否交替被点亮！");
+  int row = beginScreen("- 三色灯", "请观察三色灯是否交替被点亮！");
   lightOpen();
   for (int led = 0; led < 3; ++led) {
     lightSetRgb(led, true);
@@ -151,14 +151,14 @@ int rgbLedTest() {
     lightSetRgb(led, false);
   }
   row = uiPrint(row, kWhite, "三色灯测试结束！！");
-  return ask_operator("RGB", row);
+  return askOperator("RGB", row);
 }
 
 // The reply is the operator's verdict, or empty when the PC asks for it later with command 3.
-int test_with_operator(int test, std::span<uint8_t> reply) {
+int testWithOperator(int test, std::span<uint8_t> reply) {
   switch (test) {
     case 0:
-      judge_backlight();
+      judgeBacklight();
       return 0;
     case 1:
       reply[0] = static_cast<uint8_t>(keylightTest());
@@ -167,10 +167,10 @@ int test_with_operator(int test, std::span<uint8_t> reply) {
       reply[0] = static_cast<uint8_t>(vibratorTest());
       return 1;
     case 4:
-      judge_flashlight();
+      judgeFlashlight();
       return 0;
     case 7:
-      reply[0] = static_cast<uint8_t>(judge_touch_panel());
+      reply[0] = static_cast<uint8_t>(judgeTouchPanel());
       return 1;
     case 9:
       reply[0] = static_cast<uint8_t>(rgbLedTest());
@@ -183,27 +183,27 @@ int test_with_operator(int test, std::span<uint8_t> reply) {
 }  // namespace
 
 int testLKBV(const Payload& data, std::span<uint8_t> reply) {
-  log_info("data[0] = %d,data[1] = %d,data[2] = %d", data[0], data[1], data[2]);
+  logInfo("data[0] = %d,data[1] = %d,data[2] = %d", data[0], data[1], data[2]);
   switch (data[0]) {
     case 0:
-      return set_backlight(lightSetLCD, data[1]);
+      return setBacklight(lightSetLCD, data[1]);
     case 2:
-      return set_backlight(lightSetButtons, data[1]);
+      return setBacklight(lightSetButtons, data[1]);
     case 3:
       return data[1] != 0 ? vibTurnOn(data[1]) : vibTurnOff();
     case 4:
       return flashlightSetValue(data[1]);
     case 5:
-      return test_otg(data, reply);
+      return testOtg(data, reply);
     case 6:
       reply[0] = static_cast<uint8_t>(headsetPlugState());
       return 1;
     case 7:
-      return test_touch_panel(data[1], reply);
+      return testTouchPanel(data[1], reply);
     case 9:
       return lightSetRgb(data[1], data[2] == 1);
     case 32:
-      return test_with_operator(data[1], reply);
+      return testWithOperator(data[1], reply);
     default:
       return 0;
   }

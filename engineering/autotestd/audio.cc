@@ -30,12 +30,12 @@ constexpr int kRecordingSize = 1600, kPieceSize = 400;
 int recording_file = -1;
 std::vector<uint8_t> recording;  // the last one, or none
 
-int output_route(int index) {
+int outputRoute(int index) {
   constexpr int kRoutes[] = {2, 1, 8};  // speaker, earpiece, headphone
   return index < 3 ? kRoutes[index] : 0;
 }
 
-unsigned input_route(int index) {
+unsigned inputRoute(int index) {
   constexpr unsigned kRoutes[] = {0x80000004, 0x80000010, 0x80000080};  // built-in, headset's, back microphone
   return index < 3 ? kRoutes[index] : 0;
 }
@@ -54,12 +54,12 @@ uint8_t listen(const char* test) {
   usleep(400'000);
   inputClearKeys();
   const int key = inputWaitKey();
-  write_log(LogLevel::kInfo, "%s(): %s test, key = %d", test, test, key);
-  return static_cast<uint8_t>(verdict_of_key(key, kNotJudged));
+  writeLog(LogLevel::kInfo, "%s(): %s test, key = %d", test, test, key);
+  return static_cast<uint8_t>(verdictOfKey(key, kNotJudged));
 }
 
 // Sends as many samples as one message holds.
-int play_samples(const Payload& data) {
+int playSamples(const Payload& data) {
   int count = data.size() - 4;
   if (count < 1) return -1;
   const auto heading = [&](int samples) {
@@ -79,21 +79,21 @@ int play_samples(const Payload& data) {
 }
 
 void testAudioLoop(int microphone, int speaker) {
-  log_info("testAudioLoop mic:0x%02x spk:0x%02x", microphone, speaker);
-  control("test_stream_route=%d;test_in_stream_route=0x%x;skd_test=3", output_route(speaker), input_route(microphone));
+  logInfo("testAudioLoop mic:0x%02x spk:0x%02x", microphone, speaker);
+  control("test_stream_route=%d;test_in_stream_route=0x%x;skd_test=3", outputRoute(speaker), inputRoute(microphone));
 }
 
 void audioLoopStop() { audioCtrlWrite("skd_test=0"); }
 
-bool open_recording() {
+bool openRecording() {
   if (recording_file >= 0) return true;
-  log_info("testAudioIN start open");
-  recording_file = open(platform::DevicePath(kRecordingFile).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  if (recording_file < 0) log_error("testAudioIN open failed");
+  logInfo("testAudioIN start open");
+  recording_file = open(platform::DevicePath(kRecordingFile).c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC);
+  if (recording_file < 0) logError("testAudioIN open failed");
   return recording_file >= 0;
 }
 
-void close_recording() {
+void closeRecording() {
   if (recording_file >= 0) close(recording_file);
   recording_file = -1;
 }
@@ -101,14 +101,18 @@ void close_recording() {
 // The audio layer writes while this reads. False when it is not done in about two seconds.
 bool record() {
   recording.clear();
+  std::vector<uint8_t> samples(kRecordingSize);
+  // What an earlier recording has left, in a file or in a pipe, says nothing about this microphone.
+  if (ftruncate(recording_file, 0) == 0) lseek(recording_file, 0, SEEK_SET);
+  while (read(recording_file, samples.data(), samples.size()) > 0) {
+  }
   control("autotest_audiorecordtest=2;autotest_datasize=%d", kRecordingSize);
   usleep(10'000);
-  std::vector<uint8_t> samples(kRecordingSize);
   int size = 0;
   for (int pauses = 0; size < kRecordingSize; ++pauses) {
     if (pauses > 200) return false;
     const ssize_t count = read(recording_file, &samples[size], kRecordingSize - size);
-    log_info("testAudioIN 3 num_read:0x%zx err:%s", count, strerror(errno));
+    logInfo("testAudioIN 3 num_read:0x%zx err:%s", count, strerror(errno));
     if (count > 0) size += static_cast<int>(count);
     if (size < kRecordingSize) usleep(10'000);
   }
@@ -117,11 +121,11 @@ bool record() {
 }
 
 // Piece 0 makes the recording, the others hand out the rest of it.
-int recording_piece(int index, std::span<uint8_t> reply) {
-  log_info("index = %d", index);
+int recordingPiece(int index, std::span<uint8_t> reply) {
+  logInfo("index = %d", index);
   const int offset = index * kPieceSize;
   if (offset >= kRecordingSize) return 0;
-  if (!open_recording() || (index == 0 && !record())) return -1;
+  if (!openRecording() || (index == 0 && !record())) return -1;
   if (recording.empty()) return 0;
   std::copy_n(recording.begin() + offset, kPieceSize, reply.begin());
   return kPieceSize;
@@ -130,29 +134,29 @@ int recording_piece(int index, std::span<uint8_t> reply) {
 }  // namespace
 
 void audioCtrlWrite(const std::string& message) {
-  log_info("write:%s", message.c_str());
-  chips::write_audio_pipe(message, [](ssize_t result, bool is_last) {
+  logInfo("write:%s", message.c_str());
+  chips::writeAudioPipe(message, [](ssize_t result, bool is_last) {
     if (is_last) {
-      autotestd_log(kError, "pipe write error %d,bytes read is %zd", errno, result);
+      autotestdLog(kError, "pipe write error %d,bytes read is %zd", errno, result);
     } else {
-      autotestd_log(kWarning, "pipe_write_warning: %d,ret is %zd", errno, result);
+      autotestdLog(kWarning, "pipe_write_warning: %d,ret is %zd", errno, result);
     }
   });
 }
 
 int headsetPlugState() {
-  const std::optional<int> state = chips::headset_state();
+  const std::optional<int> state = chips::headsetState();
   if (!state) {
-    log_error("open '%s' error: %s", chips::kHeadsetSwitch, strerror(errno));
+    logError("open '%s' error: %s", chips::kHeadsetSwitch, strerror(errno));
     return 255;
   }
-  log_info("headset state = %d", *state);
+  logInfo("headset state = %d", *state);
   return *state & 255;
 }
 
 int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
   if (data[0] == kInteractive) {
-    control("out_devices_test=1;test_stream_route=%d;samplerate=%d;channels=%d", output_route(data[1]), 44100, 2);
+    control("out_devices_test=1;test_stream_route=%d;samplerate=%d;channels=%d", outputRoute(data[1]), 44100, 2);
     reply[0] = listen(__func__);
     audioCtrlWrite("out_devices_test=0");
     return 1;
@@ -162,7 +166,7 @@ int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
       control("autotest_audiotracktest=1;autotest_outdevices=%d;autotest_channels=%d", data[0], data[2]);
       return 0;
     case 2:
-      return play_samples(data);
+      return playSamples(data);
     case 3:
       audioCtrlWrite("autotest_audiotracktest=0");
       return 0;
@@ -174,9 +178,9 @@ int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
 // The requests are told apart by their length, too.
 int testAudioIN(const Payload& data, std::span<uint8_t> reply) {
   if (data.size() == 4 && data[0] == kInteractive) {
-    log_info("testAudioIN:len:%d loop_act: %02x %02x %02x", data.size(), data[0], data[1], data[2]);
+    logInfo("testAudioIN:len:%d loop_act: %02x %02x %02x", data.size(), data[0], data[1], data[2]);
     control("audio_loop_test=1;test_in_stream_route=0x%x;test_stream_route=%d;samplerate=%d;channels=%d",
-            input_route(data[1]), output_route(data[2]), 48000, 2);
+            inputRoute(data[1]), outputRoute(data[2]), 48000, 2);
     reply[0] = listen(__func__);
     audioCtrlWrite("audio_loop_test=0");
     return 1;
@@ -194,12 +198,12 @@ int testAudioIN(const Payload& data, std::span<uint8_t> reply) {
       control("autotest_audiorecordtest=1;autotest_indevices=%d", data[0]);
       return 0;
     case 2:
-      return open_recording() ? 0 : -1;
+      return openRecording() ? 0 : -1;
     case 3:
-      return recording_piece(data[2], reply);
+      return recordingPiece(data[2], reply);
     case 4:
       audioCtrlWrite("autotest_audiorecordtest=0");
-      close_recording();
+      closeRecording();
       return 0;
     default:
       return -1;

@@ -14,34 +14,34 @@ namespace {
 chips::BluetoothAdapter& adapter = *new chips::BluetoothAdapter(12);  // its module stays loaded
 
 void btAdapterStateChangedCallback(int state) {
-  if (state != BT_STATE_OFF && state != BT_STATE_ON) return log_error("err State Changed: %d", state);
-  log_info("BT Adapter State Changed: %d", state);
-  adapter.set_on(state == BT_STATE_ON);
+  if (state != BT_STATE_OFF && state != BT_STATE_ON) return logError("err State Changed: %d", state);
+  logInfo("BT Adapter State Changed: %d", state);
+  adapter.setOn(state == BT_STATE_ON);
 }
 
 void btDeviceFoundCallback(int count, bt_property_t* properties) {
-  log_info("BT found device, got her (%d)  properties", count);
-  const auto device = chips::read_bluetooth_device(count, properties);
+  logInfo("BT found device, got her (%d)  properties", count);
+  const auto device = chips::readBluetoothDevice(count, properties);
   if (!device) return;
-  const auto addition = adapter.Add(*device);
-  if (addition == adapter.kFull) return log_info("BT inquiry device list was full!");
+  const auto addition = adapter.add(*device);
+  if (addition == adapter.kFull) return logInfo("BT inquiry device list was full!");
   const uint8_t* address = device->address.address;
-  log_info("BT inquiry device was %s:%d:%d:%d:%d:%d:%d, RSSI=%d", addition == adapter.kOld ? "OLD" : "NEW", address[0],
-           address[1], address[2], address[3], address[4], address[5], device->rssi);
-  log_info("BT totally found (%zu) device(s).", adapter.state().devices.size());
+  logInfo("BT inquiry device was %s:%d:%d:%d:%d:%d:%d, RSSI=%d", addition == adapter.kOld ? "OLD" : "NEW", address[0],
+          address[1], address[2], address[3], address[4], address[5], device->rssi);
+  logInfo("BT totally found (%zu) device(s).", adapter.state().devices.size());
 }
 
 void btDiscoveryStateChangedCallback(int state) {
   if (state != BT_DISCOVERY_STARTED && state != BT_DISCOVERY_STOPPED) return;
   const bool runs = state == BT_DISCOVERY_STARTED;
-  log_info("BT Discovery State Changed: BT_DISCOVERY_%s", runs ? "STARTED" : "STOPPED");
-  adapter.set_search(runs ? chips::kSearching : chips::kSearchEnded);
+  logInfo("BT Discovery State Changed: BT_DISCOVERY_%s", runs ? "STARTED" : "STOPPED");
+  adapter.setSearch(runs ? chips::kSearching : chips::kSearchEnded);
 }
 
 bool btHalLoad() {
   if (adapter.module()) return true;
-  log_info("Loading HAL lib + extensions");
-  log_info("HAL library loaded (%s)", strerror(-adapter.Load()));
+  logInfo("Loading HAL lib + extensions");
+  logInfo("HAL library loaded (%s)", strerror(-adapter.load()));
   return adapter.module();
 }
 
@@ -53,37 +53,37 @@ bool btInit() {
   callbacks.discovery_state_changed = btDiscoveryStateChangedCallback;
   const auto is_good = [](int status) { return status == BT_STATUS_SUCCESS || status == BT_STATUS_DONE; };
   const int status = adapter.module()->init(&callbacks);
-  log_info("BT init: %d", status);
+  logInfo("BT init: %d", status);
   return is_good(status) && is_good(adapter.module()->set_os_callouts(&chips::bluetooth_callouts));
 }
 
 int btOpen() {
   if (!btHalLoad()) {
-    log_error("BT load lib Fail");
+    logError("BT load lib Fail");
     return -1;
   }
   if (!btInit()) return -1;
   if (const int status = adapter.module()->enable(false); status != BT_STATUS_SUCCESS) {
-    log_error("BT enable Fail(%d)!", status);
+    logError("BT enable Fail(%d)!", status);
   }
-  return adapter.WaitUntil(true) ? 0 : -1;
+  return adapter.waitUntil(true) ? 0 : -1;
 }
 
 void btClose() {
   if (!adapter.module()) return;
   adapter.module()->disable();
-  if (adapter.WaitUntil(false)) {
-    log_info("BT disable OK");
+  if (adapter.waitUntil(false)) {
+    logInfo("BT disable OK");
   } else {
-    log_error("BT disable Fail(%d)!", -1);
+    logError("BT disable Fail(%d)!", -1);
   }
 }
 
 void btAsyncInquire() {
   if (adapter.state().on) {
-    adapter.StartSearch();
+    adapter.startSearch();
   } else {
-    log_error("Device is not available");
+    logError("Device is not available");
   }
 }
 
@@ -91,10 +91,10 @@ void btAsyncInquire() {
 std::vector<chips::BluetoothDevice> btGetInquireResult() {
   const chips::BluetoothState state = adapter.state();
   if (state.search == chips::kNoSearch) {
-    log_info("BT get INQ result failed! sInqStatus = %d", state.search);
+    logInfo("BT get INQ result failed! sInqStatus = %d", state.search);
     return {};
   }
-  log_info("BT found device num = %zu", state.devices.size());
+  logInfo("BT found device num = %zu", state.devices.size());
   return state.devices;
 }
 
@@ -102,21 +102,21 @@ std::vector<chips::BluetoothDevice> btGetInquireResult() {
 int search() {
   const chips::BluetoothState state = adapter.state();
   if (state.search == chips::kNoSearch) {
-    log_info("BT IRQ:Begin to Search!");
+    logInfo("BT IRQ:Begin to Search!");
     btAsyncInquire();
     return -1;
   }
   if (!state.devices.empty()) return 0;
   if (state.search == chips::kSearchEnded) {
-    log_info("BT_STATUS_INQUIRE_END with no device found!");
-    adapter.set_search(chips::kNoSearch);
+    logInfo("BT_STATUS_INQUIRE_END with no device found!");
+    adapter.setSearch(chips::kNoSearch);
   } else {
-    log_info("BT_STATUS_INQUIRING with no device found now!");
+    logInfo("BT_STATUS_INQUIRING with no device found now!");
   }
   return -1;
 }
 
-int put_first_device(std::span<uint8_t> reply, bool with_signal) {
+int putFirstDevice(std::span<uint8_t> reply, bool with_signal) {
   const std::vector<chips::BluetoothDevice> found = btGetInquireResult();
   if (found.empty()) return -1;
   std::reverse_copy(std::begin(found[0].address.address), std::end(found[0].address.address), reply.begin());
@@ -128,7 +128,7 @@ int put_first_device(std::span<uint8_t> reply, bool with_signal) {
 }  // namespace
 
 int testBT(const Payload& data, std::span<uint8_t> reply) {
-  log_info("BT Test CMD:%d", data[0]);
+  logInfo("BT Test CMD:%d", data[0]);
   switch (data[0]) {
     case 1:
       return adapter.state().on ? 0 : btOpen();
@@ -136,7 +136,7 @@ int testBT(const Payload& data, std::span<uint8_t> reply) {
       return search();
     case 3:
     case 5:
-      return put_first_device(reply, data[0] == 5);
+      return putFirstDevice(reply, data[0] == 5);
     case 4:
       btClose();
       return 0;

@@ -55,10 +55,10 @@ std::string cameraLibPath() {
 // The library stays loaded: its threads may run.
 int loadlibrary_camera_so() {
   const std::string path = cameraLibPath();
-  log_info("path =%s", path.c_str());
+  logInfo("path =%s", path.c_str());
   void* const library = dlopen(platform::DevicePath(path).c_str(), RTLD_NOW);
   if (!library) {
-    log_error("%s", dlerror());
+    logError("%s", dlerror());
     return -1;
   }
   const auto resolve = [library](auto* hook, const char* name) {
@@ -74,53 +74,53 @@ int loadlibrary_camera_so() {
              : -1;
 }
 
-int set_test_mode() {
+int setTestMode() {
   if (loadlibrary_camera_so() != 0) return -1;
   return hooks.autotest_set_testmode(12, 4, 0, sensor_id, kWidth, kHeight) < 0 ? -1 : 0;
 }
 
-int take_frame(std::span<uint8_t> reply) {
+int takeFrame(std::span<uint8_t> reply) {
   if (!hooks.autotest_cam_from_buf) return -1;
   std::vector<uint8_t> buffer(kFrameSize);
   void* frame = buffer.data();  // the hook may put the address of its own there
   int received = 0;
   const int result = hooks.autotest_cam_from_buf(&frame, kFrameSize, &received);
-  log_info("testmipiCamParal  rec_image_size = %d", received);
+  logInfo("testmipiCamParal  rec_image_size = %d", received);
   if (result < 0 || !frame) return -1;
   memcpy(reply.data(), frame, kSampleSize);
   return kSampleSize;
 }
 
-int close_test_mode() {
+int closeTestMode() {
   sensor_id = 0;
   return hooks.autotest_close_testmode && hooks.autotest_close_testmode() >= 0 ? 0 : -1;
 }
 
-void close_camera() {
+void closeCamera() {
   hooks.eng_tst_camera_deinit();
-  log_info("testCamParal close.........");
+  logInfo("testCamParal close.........");
   inputClose();
 }
 
 // The operator judges the picture on the screen.
 int skdCameraTest(int camera) {
-  if (hooks.eng_tst_camera_init(camera) != 0) log_error("testCamParal fail to call eng_test_camera_init ");
-  log_info("testCamParal open.........");
+  if (hooks.eng_tst_camera_init(camera) != 0) logError("testCamParal fail to call eng_test_camera_init ");
+  logInfo("testCamParal open.........");
   inputOpen();
   const int verdict = inputVerdict({"testCamParal pressed vol down pass", "testCamParal pressed power  fail",
                                     "testCamParal pressed vol up test again"});
-  close_camera();
+  closeCamera();
   return verdict;
 }
 
-int test_with_operator(int test, std::span<uint8_t> reply) {
+int testWithOperator(int test, std::span<uint8_t> reply) {
   if (loadlibrary_camera_so() != 0) return -1;
   if (test == 0 || test == 1) {
     const int verdict = skdCameraTest(test);
-    set_result(test == 1 ? kCamera1Result : kCamera0Result, verdict);
+    setResult(test == 1 ? kCamera1Result : kCamera0Result, verdict);
     reply[0] = static_cast<uint8_t>(verdict);
   } else if (test == 3) {
-    close_camera();
+    closeCamera();
   }
   return 1;
 }
@@ -128,20 +128,20 @@ int test_with_operator(int test, std::span<uint8_t> reply) {
 }  // namespace
 
 int testmipiCamParal(const Payload& data, std::span<uint8_t> reply) {
-  log_info("testmipiCamParal  data[0] = %d, data[1] = %d,  rsp_size =%zu, sensor_id=%d ", data[0], data[1],
-           reply.size(), sensor_id);
+  logInfo("testmipiCamParal  data[0] = %d, data[1] = %d,  rsp_size =%zu, sensor_id=%d ", data[0], data[1], reply.size(),
+          sensor_id);
   switch (data[0]) {
     case 1:
-      return set_test_mode();
+      return setTestMode();
     case 2:
-      return take_frame(reply);
+      return takeFrame(reply);
     case 3:
-      return close_test_mode();
+      return closeTestMode();
     case 4:
       sensor_id = data[1];
       return 0;
     case 32:
-      return test_with_operator(data[1], reply);
+      return testWithOperator(data[1], reply);
     default:
       return 0;
   }

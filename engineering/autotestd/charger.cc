@@ -17,8 +17,8 @@ constexpr char kFguCurrent[] = "/sys/class/power_supply/ovsafgu/fgu_current";
 constexpr int kSamples = 20, kMinimumCurrent = 50;
 
 int batEnableCharger(bool allow) {
-  const bool written = chips::write_value(kStopCharge, std::string(allow ? "0" : "1") + '\0');
-  if (!written) log_error("write '%s' error: %s", kStopCharge, strerror(errno));
+  const bool written = chips::writeValue(kStopCharge, std::string(allow ? "0" : "1") + '\0');
+  if (!written) logError("write '%s' error: %s", kStopCharge, strerror(errno));
   usleep(300'000);
   return written ? 0 : -1;
 }
@@ -26,30 +26,30 @@ int batEnableCharger(bool allow) {
 int batGetRealTimeCurrent() {
   int sum = 0;
   for (int sample = 0; sample < kSamples; ++sample) {
-    const std::optional<std::string> value = chips::read_value(kRealTimeCurrent);
+    const std::optional<std::string> value = chips::readValue(kRealTimeCurrent);
     if (!value) {
-      log_error("read '%s' error: %s", kRealTimeCurrent, strerror(errno));
+      logError("read '%s' error: %s", kRealTimeCurrent, strerror(errno));
       return -1;
     }
-    log_info("RealTimeCurrent buf = %s", value->c_str());
+    logInfo("RealTimeCurrent buf = %s", value->c_str());
     sum += atoi(value->c_str());
     usleep(25'000);
   }
   const int average = sum / kSamples;
-  log_info("curr = %d,num = %d", sum, kSamples);
+  logInfo("curr = %d,num = %d", sum, kSamples);
   if (average > kMinimumCurrent) return 0;
-  log_error("curr = %d, min = %d", average, kMinimumCurrent);
+  logError("curr = %d, min = %d", average, kMinimumCurrent);
   return -1;
 }
 
 int batGetFGUCurrent() {
-  const std::optional<std::string> value = chips::read_value(kFguCurrent);
+  const std::optional<std::string> value = chips::readValue(kFguCurrent);
   if (!value) {
-    log_error("read '%s' error: %s", kFguCurrent, strerror(errno));
+    logError("read '%s' error: %s", kFguCurrent, strerror(errno));
     return -1;
   }
   const int current = atoi(value->c_str());
-  log_info("fgu_current = %d", current);
+  logInfo("fgu_current = %d", current);
   return current >= 1 ? 0 : -1;
 }
 
@@ -58,7 +58,7 @@ int batStatus() { return batGetRealTimeCurrent() == 0 ? 0 : batGetFGUCurrent(); 
 }  // namespace
 
 int testCharger(const Payload& data, std::span<uint8_t>) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1:
       return batEnableCharger(true);

@@ -43,18 +43,22 @@ constexpr struct {
 
 }  // namespace
 
+int requestSize(std::span<const uint8_t> start) {
+  return start.size() < kHeaderSize ? kHeaderSize : std::min<int>(get_le16(&start[4]), kMessageSize);
+}
+
 int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply) {
   const int received = static_cast<int>(request.size());
   if (received < kHeaderSize) {
-    log_error("request of %d bytes", received);
+    logError("request of %d bytes", received);
     return -1;
   }
   const int length = get_le16(&request[4]), type = request[6], number = request[7];
-  log_debug("test_DoTest dh->len=%d,req_len=%d", length, received);
-  if (length > received) log_assertion(527);
-  if (type != kRequestType) log_assertion(528);
+  logDebug("test_DoTest dh->len=%d,req_len=%d", length, received);
+  if (length > received) logAssertion();
+  if (type != kRequestType) logAssertion();
   if (number >= kMaxCommands) {
-    log_error("invalid sub cmd: 0x%x", number);
+    logError("invalid sub cmd: 0x%x", number);
     return -1;
   }
   const auto command =
@@ -65,9 +69,9 @@ int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply) {
 }
 
 int testReserved(const Payload& data, std::span<uint8_t> reply) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   if (data[0] == 0) {
-    const std::string text = version_line();
+    const std::string text = versionLine();
     std::copy(text.begin(), text.end(), reply.begin());
     return static_cast<int>(text.size());
   }

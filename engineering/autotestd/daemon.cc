@@ -37,7 +37,7 @@ int end_event = -1;  // an eventfd, readable once the daemon is to end
 void signalProcess(sigset_t signals) {
   int signal = 0;
   sigwait(&signals, &signal);
-  log_warning("On signal: %d", signal);
+  logWarning("On signal: %d", signal);
   eventfd_write(end_event, 1);
   inputStop();
   sigwait(&signals, &signal);
@@ -45,7 +45,7 @@ void signalProcess(sigset_t signals) {
 }
 
 // Before there are other threads, which then leave these signals to that one.
-void catch_signals() {
+void catchSignals() {
   end_event = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
   signal(SIGPIPE, SIG_IGN);  // a reader that has gone makes only that write fail
   sigset_t signals;
@@ -57,25 +57,25 @@ void catch_signals() {
 }
 
 // Waits at most that time for the end.
-bool is_ending(std::chrono::milliseconds timeout) {
+bool isEnding(std::chrono::milliseconds timeout) {
   pollfd end = {end_event, POLLIN, 0};
   return poll(&end, 1, static_cast<int>(timeout.count())) > 0;
 }
 
 // Positive when the socket is ready, 0 after the time or when the daemon ends, negative on failure.
-int wait_for(const char* function, int socket, short events, int timeout_ms) {
+int waitFor(const char* function, int socket, short events, int timeout_ms) {
   pollfd waits[] = {{socket, events, 0}, {end_event, POLLIN, 0}};
   errno = 0;
   const int result = poll(waits, 2, timeout_ms);
   if (result < 0 && errno != EINTR) {
-    write_log(LogLevel::kError, "%s(): poll() error: %s", function, strerror(errno));
+    writeLog(LogLevel::kError, "%s(): poll() error: %s", function, strerror(errno));
     return result;
   }
-  if (result == 0) write_log(LogLevel::kInfo, "%s(): poll() timeout: %d ms", function, timeout_ms);
+  if (result == 0) writeLog(LogLevel::kInfo, "%s(): poll() timeout: %d ms", function, timeout_ms);
   if (result <= 0) return 0;
   if (waits[0].revents & (POLLERR | POLLHUP | POLLNVAL)) {
-    write_log(LogLevel::kError, "%s(): poll() returned  success (%d), but with an unexpected revents bitmask: %#x",
-              function, result, waits[0].revents);
+    writeLog(LogLevel::kError, "%s(): poll() returned  success (%d), but with an unexpected revents bitmask: %#x",
+             function, result, waits[0].revents);
     return -1;
   }
   return waits[0].revents;
@@ -83,43 +83,55 @@ int wait_for(const char* function, int socket, short events, int timeout_ms) {
 
 // The bytes read, 0 after the time, negative when the connection is over.
 ssize_t asynRead(int socket, std::span<uint8_t> buffer, int timeout_ms) {
-  const int ready = wait_for(__func__, socket, POLLIN, timeout_ms);
+  const int ready = waitFor(__func__, socket, POLLIN, timeout_ms);
   if (ready <= 0) return ready;
   const ssize_t count = TEMP_FAILURE_RETRY(read(socket, buffer.data(), buffer.size()));
-  log_info("read %zd bytes", count);
+  logInfo("read %zd bytes", count);
   return count == 0 ? -1 : count;
+}
+
+// The next request, which a client may send in pieces. The bytes read, 0 after the time, negative when the connection
+// is over.
+ssize_t readRequest(int socket, std::span<uint8_t> buffer) {
+  ssize_t received = asynRead(socket, buffer, 30'000);
+  while (received > 0 && received < requestSize(buffer.first(received))) {
+    const ssize_t more = asynRead(socket, buffer.subspan(received), 500);
+    if (more <= 0) break;  // there are clients that name more bytes than they send
+    received += more;
+  }
+  return received;
 }
 
 // Writes the buffer once the socket takes it. The bytes written, 0 after the time, negative on failure.
 ssize_t asynWrite(int socket, std::span<const uint8_t> buffer, int timeout_ms) {
-  const int ready = wait_for(__func__, socket, POLLOUT, timeout_ms);
+  const int ready = waitFor(__func__, socket, POLLOUT, timeout_ms);
   if (ready <= 0) return ready;
   const ssize_t count = TEMP_FAILURE_RETRY(write(socket, buffer.data(), buffer.size()));
-  log_info("write %zd bytes", count);
+  logInfo("write %zd bytes", count);
   return count;
 }
 
 // The connected socket on which the daemon has announced itself, or -1.
-int connect_server() {
+int connectServer() {
   const int server = connect_trusted_server(kServer);
   if (server >= 0 && write(server, kHello, strlen(kHello)) == static_cast<ssize_t>(strlen(kHello))) return server;
-  log_error("error: sck = %d, errno = %d", server, errno);
+  logError("error: sck = %d, errno = %d", server, errno);
   if (server >= 0) close(server);
   return -1;
 }
 
 // Answers the requests until the connection is over or the daemon ends. Whether there were any.
 bool serve(int server) {
-  log_info("aha, im connect to server.");
+  logInfo("aha, im connect to server.");
   bool has_served = false;
   std::array<uint8_t, kMessageSize> request, reply;
-  while (!is_ending(0ms)) {
-    const ssize_t received = asynRead(server, request, 30'000);
-    log_info("autotest_main rcv_cnt=%zd,errno=%d", received, errno);
+  while (!isEnding(0ms)) {
+    const ssize_t received = readRequest(server, request);
+    logInfo("autotest_main rcv_cnt=%zd,errno=%d", received, errno);
     if (received < 0) break;
     if (received == 0) continue;
     has_served = true;
-    log_info("rcv cnt = %zd", received);
+    logInfo("rcv cnt = %zd", received);
     reply.fill(0);
     const int length = test_DoTest(std::span(request).first(received), reply);
     std::array<uint8_t, 4> length_word;
@@ -131,13 +143,13 @@ bool serve(int server) {
   return has_served;
 }
 
-void stop_framework() {
+void stopFramework() {
   utilEnableService("media");
   for (const char* service : {"bootanim", "netd", "surfaceflinger"}) utilDisableService(service);
   usleep(100'000);
   if (utilDisableService("zygote") == 0) {
     const pid_t system_server = utilGetPidByName("system_server");
-    log_info("system_service pid = %d", system_server);
+    logInfo("system_service pid = %d", system_server);
     if (system_server > 0) kill(system_server, SIGTERM);
   }
   usleep(200'000);
@@ -150,9 +162,9 @@ void stop_framework() {
 int test_Init() {
   const Trace trace(__func__);
   acquire_wake_lock(PARTIAL_WAKE_LOCK, kWakeLock);
-  log_info("%s", version_line().c_str());
-  stop_framework();
-  catch_signals();
+  logInfo("%s", versionLine().c_str());
+  stopFramework();
+  catchSignals();
   drvOpen();  // keeps the driver loaded for as long as the daemon lives
   inputStart();
   return 0;
@@ -173,10 +185,10 @@ int autotest_main() {
   ReconnectPause pause;
   bool has_served;
   do {
-    const int server = connect_server();
+    const int server = connectServer();
     has_served = server >= 0 && serve(server);
     if (server >= 0) close(server);
-  } while (!is_ending(pause.next(has_served)));
+  } while (!isEnding(pause.next(has_served)));
   return test_Deinit();
 }
 

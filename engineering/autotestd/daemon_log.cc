@@ -43,7 +43,7 @@ void dbgMsg2FileOpen(const std::string& path) {
 
 }  // namespace
 
-void write_log(LogLevel level, const char* format, ...) {
+void writeLog(LogLevel level, const char* format, ...) {
   const int error = errno;
   char text[kLineSize];
   va_list arguments;
@@ -56,15 +56,21 @@ void write_log(LogLevel level, const char* format, ...) {
   errno = error;
 }
 
-Trace::Trace(const char* function, bool is_command) : function_(function), is_command_(is_command) { Write("++"); }
-Trace::~Trace() { Write("--"); }
+Trace::Trace(const char* function, bool is_command) : function_(function), is_command_(is_command) { write("++"); }
+Trace::~Trace() { write("--"); }
 
-void Trace::Write(const char* sign) const {
+void Trace::write(const char* sign) const {
   __android_log_print(ANDROID_LOG_INFO, kTag, "[ %s %s ]\n%s", function_, sign, is_command_ ? "\n" : "");
   dbgMsg2File("[ %s %s ]\n", function_, sign);
 }
 
-void dbgMsg2FileEnable(bool on) { mirror_on = on; }
+// The next session begins with a file of its own if the PC has taken this one away.
+void dbgMsg2FileEnable(bool on) {
+  mirror_on = on;
+  std::lock_guard<std::mutex> lock(mutex);
+  if (mirror) fclose(mirror);
+  mirror = nullptr;
+}
 
 void dbgMsg2File(const char* format, ...) {
   if (!mirror_on) return;
@@ -88,12 +94,12 @@ void logcatCapture(const char* path) {
   unlink(file.c_str());
   const pid_t daemon = getpid();
   const pid_t reader = fork();
-  if (reader < 0) log_error("fork: %s", strerror(errno));
+  if (reader < 0) logError("fork: %s", strerror(errno));
   if (reader != 0) return;
   // However the daemon ends: alone, the reader would go on filling a file that the next daemon has deleted.
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   if (getppid() == daemon) execlp("logcat", "logcat", "-v", "time", "-f", file.c_str(), nullptr);
-  log_error("logcat: %s", strerror(errno));
+  logError("logcat: %s", strerror(errno));
   _exit(EXIT_FAILURE);
 }
 

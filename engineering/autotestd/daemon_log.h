@@ -2,20 +2,20 @@
 
 // The daemon's log: every line goes to the Android log and, while the mirror is on, to a file that the PC can fetch.
 // Formats as printf has them, without a line end; the writing function's name is put in front. Any thread; errno stays.
-#define log_debug(format, ...) autotestd_log(kDebug, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
-#define log_info(format, ...) autotestd_log(kInfo, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
-#define log_warning(format, ...) autotestd_log(kWarning, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
-#define log_error(format, ...) autotestd_log(kError, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
-// A broken precondition, after which the daemon goes on. Who reads the logs knows the places by their numbers.
-#define log_assertion(number) autotestd_log(kError, "!!!!!!!! %s(), line: %d Asserted !!!!!!!!", __func__, number)
+#define logDebug(format, ...) autotestdLog(kDebug, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
+#define logInfo(format, ...) autotestdLog(kInfo, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
+#define logWarning(format, ...) autotestdLog(kWarning, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
+#define logError(format, ...) autotestdLog(kError, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
+// A broken precondition, after which the daemon goes on.
+#define logAssertion() autotestdLog(kError, "!!!!!!!! %s(), line: %d Asserted !!!!!!!!", __func__, __LINE__)
 // For a line that does not begin with the function.
-#define autotestd_log(level, ...) ::autotestd::write_log(::autotestd::LogLevel::level, __VA_ARGS__)
+#define autotestdLog(level, ...) ::autotestd::writeLog(::autotestd::LogLevel::level, __VA_ARGS__)
 
 namespace autotestd {
 
 enum class LogLevel { kDebug, kInfo, kWarning, kError };
 
-void write_log(LogLevel level, const char* format, ...) __attribute__((format(printf, 2, 3)));
+void writeLog(LogLevel level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // Logs that a function begins and, at the end of the scope, that it has ended.
 class Trace {
@@ -26,7 +26,7 @@ class Trace {
   Trace& operator=(const Trace&) = delete;
 
  private:
-  void Write(const char* sign) const;
+  void write(const char* sign) const;
 
   const char* const function_;
   const bool is_command_;

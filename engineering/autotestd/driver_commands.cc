@@ -15,18 +15,18 @@ namespace {
 // GPIO lines need the power of the chips behind them.
 void regulatorsOn() {
   for (const char* regulator : {"vddcamio", "vddsdcore", "vddsdio", "vddsd", "vddsim0", "vddsim1"}) {
-    chips::write_value(std::string("/sys/kernel/debug/ovsa-regulator/") + regulator + "/enable", "1\n");
+    chips::writeValue(std::string("/sys/kernel/debug/ovsa-regulator/") + regulator + "/enable", "1\n");
     usleep(100'000);
   }
 }
 
-int read_gpio(uint8_t gpio, uint8_t level, uint8_t* value) {
+int readGpio(uint8_t gpio, uint8_t level, uint8_t* value) {
   regulatorsOn();
   if (drvOpen() < 0 || drvGIODir(gpio, level, kGpioInput) < 0 || drvGIOGet(gpio, value) < 0) return -1;
   return 1;
 }
 
-int drive_gpio(uint8_t gpio, uint8_t level) {
+int driveGpio(uint8_t gpio, uint8_t level) {
   regulatorsOn();
   if (drvOpen() < 0 || drvGIODir(gpio, level, kGpioOutput) < 0 || drvGIOSet(gpio, level) < 0) return -1;
   return 0;
@@ -34,20 +34,20 @@ int drive_gpio(uint8_t gpio, uint8_t level) {
 
 // Opens the driver for one operation.
 template <typename Operation>
-int with_driver(Operation operation) {
+int withDriver(Operation operation) {
   const int result = drvOpen() < 0 || operation() < 0 ? -1 : 0;
   drvClose();
   return result;
 }
 
-int judge_colours() {
+int judgeColours() {
   uiInitOnce();
   uiColorCycle();
   inputOpen();
-  set_result(kLcdResult, inputVerdict({"testLcd pressed vol down pass", "testLcd pressed power fail",
-                                       "testLcd pressed vol up test again"}));
-  test_lcd_uinit();
-  log_info("testLcd close.........");
+  setResult(kLcdResult, inputVerdict({"testLcd pressed vol down pass", "testLcd pressed power fail",
+                                      "testLcd pressed vol up test again"}));
+  testLcdUinit();
+  logInfo("testLcd close.........");
   inputClose();
   return 0;
 }
@@ -56,9 +56,9 @@ int judge_colours() {
 
 int testIIC(const Payload& data, std::span<uint8_t> reply) {
   const uint8_t address = data[0], reg = data[1], bus = data[2];
-  log_info("addr = %02X, reg = %02X, bus = %02X, ack = %d", address, reg, bus, data[3]);
+  logInfo("addr = %02X, reg = %02X, bus = %02X, ack = %d", address, reg, bus, data[3]);
   uint8_t value = 0;
-  if (with_driver([&] { return drvI2CRead(bus, address, reg, &value); }) < 0) return -1;
+  if (withDriver([&] { return drvI2CRead(bus, address, reg, &value); }) < 0) return -1;
   reply[0] = 0;
   reply[1] = value;
   return 2;
@@ -66,25 +66,25 @@ int testIIC(const Payload& data, std::span<uint8_t> reply) {
 
 // Reading and driving leave the driver open, so that the line stays as it is until it is released.
 int testGpio(const Payload& data, std::span<uint8_t> reply) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 0:
-      return read_gpio(data[1], data[2], &reply[0]);
+      return readGpio(data[1], data[2], &reply[0]);
     case 1:
-      return drive_gpio(data[1], data[2]);
+      return driveGpio(data[1], data[2]);
     case 2:
-      return with_driver([&] { return drvGIOClose(data[1]); });
+      return withDriver([&] { return drvGIOClose(data[1]); });
     default:
-      log_error("invalid gpio data[0]");
+      logError("invalid gpio data[0]");
       return -1;
   }
 }
 
 int testLCD(const Payload& data, std::span<uint8_t>) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1:
-      return with_driver([&] { return drvLcdSendData(data[1] << 16 | data[2] << 8 | data[3]); });
+      return withDriver([&] { return drvLcdSendData(data[1] << 16 | data[2] << 8 | data[3]); });
     case 2:
       return 0;
     case 17:
@@ -95,7 +95,7 @@ int testLCD(const Payload& data, std::span<uint8_t>) {
       return result < 0 ? -1 : 0;
     }
     case 32:
-      return judge_colours();
+      return judgeColours();
     case 33:
       if (!uiInitOnce()) return -1;
       uiFillColor(data[1]);

@@ -29,24 +29,24 @@ enum RadioRequest : unsigned long {
 int device = -1;
 
 // A 32-bit 0, then the frequency.
-int request_radio(RadioRequest request, int frequency) {
+int requestRadio(RadioRequest request, int frequency) {
   std::array<uint8_t, 8> record = {};
   put_le32(&record[4], static_cast<uint32_t>(frequency));
   return platform::DeviceRequest(device, request, record.data());
 }
 
-bool open_device() {
+bool openDevice() {
   if (device < 0) device = open(platform::DevicePath("/dev/fm").c_str(), O_RDWR | O_CLOEXEC);
-  if (device < 0) log_error("open err! fd = %d", device);
+  if (device < 0) logError("open err! fd = %d", device);
   return device >= 0;
 }
 
 // Also switches off what a daemon before this one has left on.
 int Radio_Close() {
-  if (!open_device()) return -1;
+  if (!openDevice()) return -1;
   audioCtrlWrite("handleFm=0");
-  const int result = request_radio(kPowerDown, 0);
-  if (result < 0) log_error("power down err! ret = %d", result);
+  const int result = requestRadio(kPowerDown, 0);
+  if (result < 0) logError("power down err! ret = %d", result);
   close(device);
   device = -1;
   return std::min(result, 0);
@@ -55,13 +55,13 @@ int Radio_Close() {
 // A receiver that is on already stays so, for its next frequency.
 int Radio_Open(int frequency) {
   if (frequency < kLowest || frequency > kHighest) {
-    log_error("invalid freq! freq = %d", frequency);
+    logError("invalid freq! freq = %d", frequency);
     return -1;
   }
   if (device >= 0) return 0;
-  if (!open_device()) return -1;
-  if (const int result = request_radio(kPowerUp, frequency); result < 0) {
-    log_error("power up err! ret = %d", result);
+  if (!openDevice()) return -1;
+  if (const int result = requestRadio(kPowerUp, frequency); result < 0) {
+    logError("power up err! ret = %d", result);
     Radio_Close();
     return result;
   }
@@ -70,9 +70,9 @@ int Radio_Open(int frequency) {
 }
 
 int Radio_Tune(int frequency) {
-  const int result = request_radio(kTune, frequency);
+  const int result = requestRadio(kTune, frequency);
   if (result >= 0) return 0;
-  log_error("tune err! freq = %d, ret = %d", frequency, result);
+  logError("tune err! freq = %d, ret = %d", frequency, result);
   return result;
 }
 
@@ -90,7 +90,7 @@ int Radio_Seek(int* frequency) {
   put_le16(&record[6], static_cast<uint16_t>(*frequency));
   const int result = platform::DeviceRequest(device, kSeek, record.data());
   if (result < 0) {
-    log_error("tune err! freq = %d, ret = %d", *frequency, result);
+    logError("tune err! freq = %d, ret = %d", *frequency, result);
     return result;
   }
   *frequency = get_le16(&record[6]);
@@ -102,7 +102,7 @@ int Radio_CheckStatus(int* rssi) {
   std::array<uint8_t, 12> record = {};
   const int result = platform::DeviceRequest(device, kStatus, record.data());
   if (result < 0) {
-    log_error("get status err! ret = %d", result);
+    logError("get status err! ret = %d", result);
     return result;
   }
   *rssi = static_cast<int>(get_le32(&record[4]));
@@ -116,19 +116,19 @@ int fmSeekScan(FmStation* station) {
     last = station->frequency;
     ++station->frequency;
     const int result = Radio_Seek(&station->frequency);
-    log_info("seek channels, ret: %d, current freq: %d, last freq: %d", result, station->frequency, last);
+    logInfo("seek channels, ret: %d, current freq: %d, last freq: %d", result, station->frequency, last);
     if (result < 0 || station->frequency <= last) {
-      log_error("seek channels stop: [%d]", result);
+      logError("seek channels stop: [%d]", result);
       continue;
     }
     if (Radio_Tune(station->frequency) < 0 || Radio_CheckStatus(&station->rssi) < 0) continue;
     if (station->rssi < kWeak) {
-      log_info("seek channels success: [%d]: freq:%d rssi:%d", weak, station->frequency, station->rssi);
+      logInfo("seek channels success: [%d]: freq:%d rssi:%d", weak, station->frequency, station->rssi);
       return 0;
     }
-    log_info("Num++: [%d]: freq:%d rssi:%d", ++weak, station->frequency, station->rssi);
+    logInfo("Num++: [%d]: freq:%d rssi:%d", ++weak, station->frequency, station->rssi);
   }
-  log_info("status: %d freq: %d rssi: %d", kFail, station->frequency, station->rssi);
+  logInfo("status: %d freq: %d rssi: %d", kFail, station->frequency, station->rssi);
   return -1;
 }
 
@@ -143,7 +143,7 @@ int fmAutoTest(FmStation* station) {
 }  // namespace
 
 int testFM(const Payload& data, std::span<uint8_t>) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1: {
       const int frequency = data[1] << 16 | data[2] << 8 | data[3];
@@ -157,8 +157,8 @@ int testFM(const Payload& data, std::span<uint8_t>) {
     case 32: {
       found_station = {kLowest, 0};
       const int result = fmAutoTest(&found_station);
-      set_result(kFmResult, result == 0 ? kPass : kFail);
-      log_info("status = %d, freq = %d, rssi = %d", get_result(kFmResult), found_station.frequency, found_station.rssi);
+      setResult(kFmResult, result == 0 ? kPass : kFail);
+      logInfo("status = %d, freq = %d, rssi = %d", getResult(kFmResult), found_station.frequency, found_station.rssi);
       return result;
     }
     default:

@@ -27,32 +27,32 @@ bool start_pending;  // for when the receiver is ready
 bool closing;        // the thread unloads the module when it is done
 
 void location_callback(GpsLocation* location) {
-  if (!location) return log_assertion(296);
-  log_info("loc: latitude  = %02f", location->latitude);
-  log_info("loc: longitude = %02f", location->longitude);
-  log_info("loc: altitude  = %02f", location->altitude);
-  log_info("loc: speed     = %02f", location->speed);
-  log_info("loc: bearing   = %02f", location->bearing);
-  log_info("loc: accuracy  = %02f", location->accuracy);
+  if (!location) return logAssertion();
+  logInfo("loc: latitude  = %02f", location->latitude);
+  logInfo("loc: longitude = %02f", location->longitude);
+  logInfo("loc: altitude  = %02f", location->altitude);
+  logInfo("loc: speed     = %02f", location->speed);
+  logInfo("loc: bearing   = %02f", location->bearing);
+  logInfo("loc: accuracy  = %02f", location->accuracy);
 }
 
 void status_callback(GpsStatus* status) {
-  if (!status) return log_assertion(316);
-  log_info("GpsStatus: status  = %d", status->status);
+  if (!status) return logAssertion();
+  logInfo("GpsStatus: status  = %d", status->status);
 }
 
 void sv_status_callback(GpsSvStatus* status) {
-  if (!status) return log_assertion(328);
-  log_info("GpsSvStatus: num_svs  = %d", status->num_svs);
-  chips::keep_report(*status);
-  const std::vector<int> ratios = chips::signal_ratios();
+  if (!status) return logAssertion();
+  logInfo("GpsSvStatus: num_svs  = %d", status->num_svs);
+  chips::keepReport(*status);
+  const std::vector<int> ratios = chips::signalRatios();
   for (int index = 0; index < std::ssize(ratios); ++index) {
-    log_info("GpsSvStatus lst[%d]: prn=%d, snr=%d", index, status->sv_list[index].prn, ratios[index]);
+    logInfo("GpsSvStatus lst[%d]: prn=%d, snr=%d", index, status->sv_list[index].prn, ratios[index]);
   }
 }
 
 void nmea_callback(int64_t, const char* sentence, int length) {
-  if (sentence && length > 0) log_info("length = %d, nmea = %.*s", length, length, sentence);
+  if (sentence && length > 0) logInfo("length = %d, nmea = %.*s", length, length, sentence);
 }
 
 void set_capabilities_callback(uint32_t) { const Trace trace(__func__); }
@@ -61,9 +61,9 @@ void release_wakelock_callback() { const Trace trace(__func__); }
 void request_utc_time_callback() { const Trace trace(__func__); }
 
 GpsCallbacks callbacks = {
-    sizeof callbacks,     location_callback,         status_callback,           sv_status_callback,
-    nmea_callback,        set_capabilities_callback, acquire_wakelock_callback, release_wakelock_callback,
-    chips::create_thread, request_utc_time_callback};
+    sizeof callbacks,    location_callback,         status_callback,           sv_status_callback,
+    nmea_callback,       set_capabilities_callback, acquire_wakelock_callback, release_wakelock_callback,
+    chips::createThread, request_utc_time_callback};
 
 // With the mutex held, and no thread in the module.
 void unload() {
@@ -76,15 +76,15 @@ void unload() {
 
 // Brings the receiver up and does what was asked for meanwhile.
 void processThread() {
-  log_info("gps interface do init.");
+  logInfo("gps interface do init.");
   const int result = receiver->init(&callbacks);
   std::lock_guard<std::mutex> lock(mutex);
   state = result == 0 ? kInitialised : kFailed;
-  if (result != 0) log_error("gps interface init error: %d", result);
+  if (result != 0) logError("gps interface init error: %d", result);
   if (closing) return unload();
   if (start_pending && result == 0) {
-    log_info("gps interface do start.");
-    if (const int started = receiver->start(); started != 0) log_error("gps interface start error: %d", started);
+    logInfo("gps interface do start.");
+    if (const int started = receiver->start(); started != 0) logError("gps interface start error: %d", started);
   }
   changed.notify_all();
 }
@@ -92,23 +92,23 @@ void processThread() {
 int gpsOpen() {
   std::lock_guard<std::mutex> lock(mutex);
   if (closing) {
-    log_warning("gps thread is running!");
+    logWarning("gps thread is running!");
     return -2;
   }
   if (device) {
-    log_info("already init!");
+    logInfo("already init!");
     return 0;
   }
-  const auto hardware = chips::open_hardware<gps_device_t>(GPS_HARDWARE_MODULE_ID, GPS_HARDWARE_MODULE_ID);
+  const auto hardware = chips::openHardware<gps_device_t>(GPS_HARDWARE_MODULE_ID, GPS_HARDWARE_MODULE_ID);
   receiver = hardware.device ? hardware.device->get_gps_interface(hardware.device) : nullptr;
   if (!receiver) {
-    log_error("error: %d", hardware.error);
+    logError("error: %d", hardware.error);
     return -2;
   }
   device = hardware.device;
   state = kInitialising;
   start_pending = false;
-  chips::keep_report();
+  chips::keepReport();
   std::thread(processThread).detach();
   return 0;
 }
@@ -116,23 +116,23 @@ int gpsOpen() {
 int gpsStart() {
   std::lock_guard<std::mutex> lock(mutex);
   if (!device || closing || state == kFailed) return -1;
-  chips::keep_report();
+  chips::keepReport();
   if (state == kInitialising) {
-    log_info("gps initlizing...");
+    logInfo("gps initlizing...");
     start_pending = true;
     return 0;
   }
   receiver->delete_aiding_data(GPS_DELETE_ALL);
   const int result = receiver->start();
-  log_info("gps interface start: %d", result);
+  logInfo("gps interface start: %d", result);
   return result;
 }
 
 void gpsStop() {
   std::lock_guard<std::mutex> lock(mutex);
   start_pending = false;
-  if (device && state == kInitialised) log_info("gps interface stop: %d", receiver->stop());
-  chips::keep_report();
+  if (device && state == kInitialised) logInfo("gps interface stop: %d", receiver->stop());
+  chips::keepReport();
 }
 
 // A module that is not ready within a second is left to its thread.
@@ -140,28 +140,28 @@ void gpsClose() {
   std::unique_lock<std::mutex> lock(mutex);
   if (!device || closing) return;
   if (changed.wait_for(lock, std::chrono::seconds(1), [] { return state != kInitialising; })) return unload();
-  log_warning("gps thread is running!");
+  logWarning("gps thread is running!");
   closing = true;
 }
 
 }  // namespace
 
 int testGps(const Payload& data, std::span<uint8_t> reply) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1:
       return gpsOpen() == 0 ? 0 : -1;
     case 2:
       return gpsStart() == 0 ? 0 : -1;
     case 3:
-      reply[0] = static_cast<uint8_t>(chips::signal_ratios().size());
+      reply[0] = static_cast<uint8_t>(chips::signalRatios().size());
       return 1;
     case 4:
       gpsStop();
       gpsClose();
       return 0;
     case 5: {
-      const std::vector<int> ratios = chips::signal_ratios();
+      const std::vector<int> ratios = chips::signalRatios();
       reply[0] = static_cast<uint8_t>(ratios.size());
       std::copy(ratios.begin(), ratios.end(), reply.begin() + 1);
       return 1 + static_cast<int>(ratios.size());

@@ -1,9 +1,7 @@
 #include "engineering/autotestd/key_input.h"
 
 #include <errno.h>
-#include <fcntl.h>
 #include <linux/input.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <condition_variable>
@@ -21,15 +19,11 @@
 #include "engineering/chips/value_file.h"
 #include "engineering/graphics/input_events.h"
 #include "engineering/graphics/key_presses.h"
-#include "platform/device.h"
 
 namespace autotestd {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-using Names = std::vector<std::string>;
-
-constexpr char kInputDevices[] = "/dev/input";
 
 constexpr size_t kMaxKeys = 256;
 
@@ -45,8 +39,8 @@ void input_thread() {
   while (true) {
     input_event event;
     const int fd = graphics::input_get_event(&event, false);
-    log_info("touchevent fd=%d", fd);
-    log_info("eventtype %d,eventcode %d,eventvalue %d", event.type, event.code, event.value);
+    logInfo("touchevent fd=%d", fd);
+    logInfo("eventtype %d,eventcode %d,eventvalue %d", event.type, event.code, event.value);
     std::lock_guard<std::mutex> lock(mutex);
     const std::optional<int> key = presses.Take(event);
     if (!key || key == BTN_TOUCH || keys.size() >= kMaxKeys) continue;
@@ -56,7 +50,7 @@ void input_thread() {
 }
 
 // With the mutex held.
-int take_key() {
+int takeKey() {
   if (keys.empty()) return kNoKey;
   const int key = keys.front();
   keys.pop_front();
@@ -66,7 +60,8 @@ int take_key() {
 }  // namespace
 
 void inputStart() {
-  for (const std::string& name : chips::list_folder(kInputDevices).value_or(Names())) log_info("%s", name.c_str());
+  const auto devices = chips::listFolder("/dev/input").value_or(std::vector<std::string>());
+  for (const std::string& name : devices) logInfo("%s", name.c_str());
   graphics::input_init();
   std::thread(input_thread).detach();
 }
@@ -80,9 +75,9 @@ void inputStop() {
 int ui_wait_key(Clock::time_point deadline) {
   std::unique_lock<std::mutex> lock(mutex);
   const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty() || stopped; });
-  const int key = take_key();
+  const int key = takeKey();
   lock.unlock();
-  autotestd_log(kInfo, "[%s]: key=%d,ret=%d", __func__, key, in_time ? 0 : ETIMEDOUT);
+  autotestdLog(kInfo, "[%s]: key=%d,ret=%d", __func__, key, in_time ? 0 : ETIMEDOUT);
   return key;
 }
 
@@ -91,7 +86,7 @@ int inputWaitKey() { return inputWaitKeySecs(10); }
 
 int inputPollKey() {
   std::lock_guard<std::mutex> lock(mutex);
-  return take_key();
+  return takeKey();
 }
 
 void inputClearKeys() {
@@ -100,7 +95,7 @@ void inputClearKeys() {
   presses.Forget();
 }
 
-int verdict_of_key(int key, int otherwise) {
+int verdictOfKey(int key, int otherwise) {
   switch (key) {
     case KEY_VOLUMEDOWN:
       return kPass;
@@ -130,7 +125,7 @@ KeyInfo inputKPDWaitKeyInfo(int seconds) {
     info.key = static_cast<uint16_t>(inputWaitKeySecs(seconds));
     drvGetKpdInfo(info.key, &info.row, &info.column, &info.gpio);
   }
-  log_info("key=%d, row = %d, col = %d, gio = %d", info.key, info.row, info.column, info.gpio);
+  logInfo("key=%d, row = %d, col = %d, gio = %d", info.key, info.row, info.column, info.gpio);
   return info;
 }
 
@@ -138,30 +133,20 @@ KeyInfo inputKPDGetKeyInfo() { return inputKPDWaitKeyInfo(0); }
 
 int inputVerdict(const VerdictLogs& logs) {
   while (!stopped) {
-    const int verdict = verdict_of_key(inputKPDWaitKeyInfo(5000).key, -1);
+    const int verdict = verdictOfKey(inputKPDWaitKeyInfo(5000).key, -1);
     if (verdict < 0) continue;
-    log_info("%s", logs[verdict]);
+    logInfo("%s", logs[verdict]);
     return verdict;
   }
   return kNotJudged;
 }
 
-int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts) {
-  for (const std::string& entry : chips::list_folder(kInputDevices).value_or(Names())) {
-    const int fd = open(platform::DevicePath(kInputDevices + ("/" + entry)).c_str(), flags | O_CLOEXEC);
-    if (fd < 0) continue;
-    if (accepts(graphics::input_name(fd))) return fd;
-    close(fd);
-  }
-  return -1;
-}
-
 int inputOpenByName(int flags, const std::string& name) {
-  return open_input_device(flags, [&](const std::string& found) { return found == name; });
+  return graphics::open_input_device(flags, [&](const std::string& found) { return found == name; });
 }
 
 int testKPD(const Payload& data, std::span<uint8_t> reply) {
-  log_info("data[0] = %d", data[0]);
+  logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1:
       inputOpen();

@@ -3,7 +3,6 @@
 #include <stdint.h>
 
 #include <chrono>
-#include <functional>
 #include <string>
 
 // The keys of the handset and the operator's verdicts: volume down = pass, power = fail, volume up = test again. One
@@ -25,7 +24,7 @@ int inputPollKey();  // does not wait
 void inputClearKeys();
 
 // The verdict (test_results.h) of a verdict key, or `otherwise`.
-int verdict_of_key(int key, int otherwise);
+int verdictOfKey(int key, int otherwise);
 
 // Between these two, keys come with their wiring, which the test driver knows.
 void inputOpen();
@@ -47,8 +46,6 @@ using VerdictLogs = const char* const[3];
 // Waits, after inputOpen, for a verdict key without a limit. Not judged when the daemon ends.
 int inputVerdict(const VerdictLogs& logs);
 
-// Opens the first input device whose name is accepted, or gives -1.
-int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts);
-int inputOpenByName(int flags, const std::string& name);
+int inputOpenByName(int flags, const std::string& name);  // a descriptor, or -1
 
 }  // namespace autotestd

@@ -30,10 +30,10 @@ constexpr const char* kLightIds[kLights] = {LIGHT_ID_BACKLIGHT, LIGHT_ID_KEYBOAR
 const hw_module_t* module;
 light_device_t* lights[kLights];  // null for a light that the handset lacks
 
-int set_light(LightIndex index, int brightness) {
+int setLight(LightIndex index, int brightness) {
   if (index == kBacklight) {
-    chips::write_value(kKeyboardLed, "0\n");
-    log_warning("####LIGHT_INDEX_BACKLIGHT off led");
+    chips::writeValue(kKeyboardLed, "0\n");
+    logWarning("####LIGHT_INDEX_BACKLIGHT off led");
   }
   const unsigned level = brightness & 255;
   light_state_t state = {};
@@ -41,17 +41,17 @@ int set_light(LightIndex index, int brightness) {
   return lights[index]->set_light(lights[index], &state);
 }
 
-int set_light_of(const char* name, LightIndex index, int brightness) {
+int setLightOf(const char* name, LightIndex index, int brightness) {
   if (!module || !lights[index]) {
-    log_error("No %s light device", name);
+    logError("No %s light device", name);
     return -1;
   }
-  const int result = set_light(index, brightness);
+  const int result = setLight(index, brightness);
   if (result != 0) {
-    log_warning("set %s backlight( %d ) Fail(%d)!", name, brightness, result);
+    logWarning("set %s backlight( %d ) Fail(%d)!", name, brightness, result);
     return -1;
   }
-  log_info("set %s backlight( %d ) OK.", name, brightness);
+  logInfo("set %s backlight( %d ) OK.", name, brightness);
   return 0;
 }
 
@@ -59,11 +59,11 @@ int set_light_of(const char* name, LightIndex index, int brightness) {
 
 int lightOpen() {
   if (module) {
-    log_warning("ligth alread opened!");
+    logWarning("ligth alread opened!");
     return 0;
   }
   if (const int error = hw_get_module(LIGHTS_HARDWARE_MODULE_ID, &module); error != 0) {
-    log_error("hw_get_module('%s') error: %d", LIGHTS_HARDWARE_MODULE_ID, error);
+    logError("hw_get_module('%s') error: %d", LIGHTS_HARDWARE_MODULE_ID, error);
     module = nullptr;
     return -1;
   }
@@ -81,23 +81,23 @@ void lightClose() {
   module = nullptr;
 }
 
-int lightSetLCD(int brightness) { return set_light_of("LCD", kBacklight, brightness); }
-int lightSetButtons(int brightness) { return set_light_of("buttons", kButtons, brightness); }
+int lightSetLCD(int brightness) { return setLightOf("LCD", kBacklight, brightness); }
+int lightSetButtons(int brightness) { return setLightOf("buttons", kButtons, brightness); }
 
 int lightSetRgb(int index, bool on) {
-  log_info("lightSetRgb index =%d, brightness = %d", index, on);
+  logInfo("lightSetRgb index =%d, brightness = %d", index, on);
   const auto is_there = [](const char* led) { return access(platform::DevicePath(led).c_str(), F_OK) == 0; };
   if (!std::all_of(std::begin(kRgbLeds), std::end(kRgbLeds), is_there)) return -1;
   if (index < 0 || index >= int{std::size(kRgbLeds)}) return 0;
-  return chips::write_value(std::string(kRgbLeds[index]) + "/on_off", on ? "1\n" : "0\n") ? 0 : -1;
+  return chips::writeValue(std::string(kRgbLeds[index]) + "/on_off", on ? "1\n" : "0\n") ? 0 : -1;
 }
 
 int vibTurnOn(int seconds) {
   if (vibrator_on(seconds * 1000) < 0) {
-    log_error("vibrator on error: %s(%d)", strerror(errno), errno);
+    logError("vibrator on error: %s(%d)", strerror(errno), errno);
     return -1;
   }
-  log_info("vibrator on %d s", seconds);
+  logInfo("vibrator on %d s", seconds);
   return 0;
 }
 
@@ -106,8 +106,8 @@ int vibTurnOff() { return vibrator_off() < 0 ? -1 : 0; }
 int flashlightSetValue(uint8_t value) {
   char text[8];
   snprintf(text, sizeof text, "0x%02x\n", value);
-  const int result = chips::write_value(kFlash, text) ? 0 : -1;
-  log_info("value = 0x%02x,ret = %d", value, result);
+  const int result = chips::writeValue(kFlash, text) ? 0 : -1;
+  logInfo("value = 0x%02x,ret = %d", value, result);
   return result;
 }
 

@@ -31,9 +31,9 @@ bool uiInitOnce() {
   static bool ready = false;
   if (ready) return true;
   ready = gfx_init() >= 0;
-  log_info("mmitest fb_h=%d, rows=%d", fb_height(), std::min(fb_height() / kRowHeight, kMaxRows));
-  log_info("mmitest fb_w=%d, cols=%d", fb_width(), std::min(fb_width() / kAsciiWidth, kMaxColumns));
-  log_info("the autoest after ui_init");
+  logInfo("mmitest fb_h=%d, rows=%d", fb_height(), std::min(fb_height() / kRowHeight, kMaxRows));
+  logInfo("mmitest fb_w=%d, cols=%d", fb_width(), std::min(fb_width() / kAsciiWidth, kMaxColumns));
+  logInfo("the autoest after ui_init");
   return ready;
 }
 
@@ -118,8 +118,8 @@ void uiColorCycle() {
   uiShowButtons("成功", "失败");
 }
 
-void test_lcd_uinit() {
-  log_info("test_lcd_uinit");
+void testLcdUinit() {
+  logInfo("test_lcd_uinit");
   uiFillScreen(0, 0, 0);
   gfx_flip();
 }

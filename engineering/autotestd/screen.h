@@ -39,6 +39,6 @@ void uiShowButtons(const char* left, const char* right);  // a green and a red b
 void uiFillColor(int code);  // 0 white, 1 red, 2 green, 3 blue, 4 black, others the background
 void uiFillWhite();
 void uiColorCycle();  // five colours, then the question whether they were seen
-void test_lcd_uinit();
+void testLcdUinit();
 
 }  // namespace autotestd

@@ -37,11 +37,11 @@ Judgement judge(const std::function<bool(const std::atomic<bool>& running)>& wat
   const int key = inputWaitKeySecs(20);
   running = false;
   worker.join();
-  log_info("key ret=0x%X", key);
-  return {verdict_of_key(key, good ? kPass : kFail), key == kNoKey && !good};
+  logInfo("key ret=0x%X", key);
+  return {verdictOfKey(key, good ? kPass : kFail), key == kNoKey && !good};
 }
 
-void show_verdict(int row, int verdict) {
+void showVerdict(int row, int verdict) {
   if (verdict == kPass) {
     uiPrint(row, kGreen, "测试成功!");
   } else if (verdict == kNotJudged) {
@@ -56,67 +56,67 @@ void show_verdict(int row, int verdict) {
 class AccelerationSensor {
  public:
   AccelerationSensor() : fd_(open(platform::DevicePath("/dev/lis3dh_acc").c_str(), O_RDWR | O_CLOEXEC)) {
-    log_info("Open /dev/lis3dh_acc fd:%d", fd_);
-    if (fd_ < 0 || Enable(true)) return;
+    logInfo("Open /dev/lis3dh_acc fd:%d", fd_);
+    if (fd_ < 0 || enable(true)) return;
     close(fd_);
     fd_ = -1;
   }
   ~AccelerationSensor() {
     if (fd_ < 0) return;
-    Enable(false);
+    enable(false);
     close(fd_);
   }
   AccelerationSensor(const AccelerationSensor&) = delete;
   AccelerationSensor& operator=(const AccelerationSensor&) = delete;
 
-  bool is_open() const { return fd_ >= 0; }
+  bool isOpen() const { return fd_ >= 0; }
 
   std::string gsensor_get_devinfo() const {
     char text[33] = {};
-    if (platform::DeviceRequest(fd_, 0x80204DFF, text) < 0) log_error("Get device info error. %s", strerror(errno));
+    if (platform::DeviceRequest(fd_, 0x80204DFF, text) < 0) logError("Get device info error. %s", strerror(errno));
     return text;
   }
 
   // All 0 when it cannot be read.
-  std::array<int32_t, 3> Axes() const {
+  std::array<int32_t, 3> axes() const {
     std::array<int32_t, 3> axes = {};
     platform::DeviceRequest(fd_, 0x40044D16, axes.data());
     return axes;
   }
 
  private:
-  bool Enable(int32_t on) const {
+  bool enable(int32_t on) const {
     const bool good = platform::DeviceRequest(fd_, 0x40044D02, &on) >= 0;
-    if (!good) log_error("Set G-sensor %s error: %s", on ? "enable" : "disable", strerror(errno));
+    if (!good) logError("Set G-sensor %s error: %s", on ? "enable" : "disable", strerror(errno));
     return good;
   }
 
   int fd_;
 };
 
-bool feels_gravity(int32_t reading) {
+bool feelsGravity(int32_t reading) {
   return (reading >= 965 && reading <= 1083) || (reading >= -1083 && reading <= -965);
 }
 
 bool gsensor_thread(const std::atomic<bool>& running) {
   const AccelerationSensor sensor;
   int row = 2;
-  if (!sensor.is_open()) row = uiPrint(row, kRed, "打开传感器失败!!!");
+  if (!sensor.isOpen()) row = uiPrint(row, kRed, "打开传感器失败!!!");
   row = uiPrint(row, kWhite, "传感器设备信息:");
-  row = uiPrint(row, kWhite, sensor.is_open() ? sensor.gsensor_get_devinfo() : "");
+  row = uiPrint(row, kWhite, sensor.isOpen() ? sensor.gsensor_get_devinfo() : "");
   row = uiPrint(row + 1, kWhite, "加速度传感器测试中...");
   const int first_row = uiPrint(row, kWhite, "请手机水平、垂直和横向摆放！");
   for (int axis = 0; axis < 3; ++axis) uiPrint(first_row + axis, kGreen, std::string(1, "XYZ"[axis]) + "轴:");
   graphics::gfx_flip();
-  if (!sensor.is_open()) return false;
+  if (!sensor.isOpen()) return false;
 
   std::array<bool, 3> passed = {};
   while (running) {
-    const std::array<int32_t, 3> axes = sensor.Axes();
+    const std::array<int32_t, 3> axes = sensor.axes();
     for (int axis = 0; axis < 3; ++axis) {
-      if (passed[axis] || !feels_gravity(axes[axis])) continue;
+      if (passed[axis] || !feelsGravity(axes[axis])) continue;
       passed[axis] = true;
-      log_info("%c_pass", "xyz"[axis]);
+      logInfo("%c_pass", "xyz"[axis]);
       uiSetColor(kGreen);
       uiShowText(first_row + axis, 5, "通过！");
       graphics::gfx_flip();
@@ -128,14 +128,14 @@ bool gsensor_thread(const std::atomic<bool>& running) {
 }
 
 void lsensor_enable(int32_t on) {
-  log_info("enable=%d", on);
+  logInfo("enable=%d", on);
   int device = -1;
   for (const char* name : {"/dev/ltr_558als", "/dev/epl2182_pls"}) {
     if (device < 0) device = open(platform::DevicePath(name).c_str(), O_RDWR | O_CLOEXEC);
   }
-  if (device < 0) return log_error("open fail");
-  if (platform::DeviceRequest(device, 0x40041C04, &on) < 0) log_error("set lflag %d fail, err:%s", on, strerror(errno));
-  if (platform::DeviceRequest(device, 0x40041C03, &on) < 0) log_error("set pflag %d fail, err:%s", on, strerror(errno));
+  if (device < 0) return logError("open fail");
+  if (platform::DeviceRequest(device, 0x40041C04, &on) < 0) logError("set lflag %d fail, err:%s", on, strerror(errno));
+  if (platform::DeviceRequest(device, 0x40041C03, &on) < 0) logError("set pflag %d fail, err:%s", on, strerror(errno));
   close(device);
 }
 
@@ -146,13 +146,13 @@ struct Surroundings {
   int lux = 0;
   int light_changes = 0;
 
-  bool proximity_pass() const { return proximity_modifies > 1; }
+  bool proximityPass() const { return proximity_modifies > 1; }
   bool light_pass() const { return light_changes > 1; }
-  bool both_pass() const { return proximity_pass() && light_pass(); }
+  bool bothPass() const { return proximityPass() && light_pass(); }
 
   void lsensorShowStatus() const {
     uiClearRows(3, 2);
-    uiPrint(3, proximity_pass() ? kGreen : kRed, proximity != 0 ? "Proximity Sensor Far" : "Proximity Sensor Near");
+    uiPrint(3, proximityPass() ? kGreen : kRed, proximity != 0 ? "Proximity Sensor Far" : "Proximity Sensor Near");
     uiPrint(4, light_pass() ? kGreen : kRed, "Light Sensor Lux:  " + std::to_string(lux));
     graphics::gfx_flip();
   }
@@ -168,24 +168,24 @@ bool lsensor_thread(const std::atomic<bool>& running) {
   }
   lsensor_enable(1);
   Surroundings seen;
-  while (running && !seen.both_pass()) {
+  while (running && !seen.bothPass()) {
     const auto event = graphics::next_event(device, 1000);
     if (event && event->type == EV_ABS && event->code == ABS_DISTANCE) {
-      log_info("P:%d", event->value);
+      logInfo("P:%d", event->value);
       ++seen.proximity_modifies;
       seen.proximity = event->value;
       seen.lsensorShowStatus();
     } else if (event && event->type == EV_ABS && event->code == ABS_MISC) {
-      log_info("L:%d", event->value);
+      logInfo("L:%d", event->value);
       if (event->value != seen.lux) ++seen.light_changes;
       seen.lux = event->value;
       seen.lsensorShowStatus();
     }
   }
-  if (seen.both_pass()) show_verdict(5, kPass);
+  if (seen.bothPass()) showVerdict(5, kPass);
   lsensor_enable(0);
   close(device);
-  return seen.both_pass();
+  return seen.bothPass();
 }
 
 }  // namespace
@@ -198,7 +198,7 @@ int test_gsensor_start() {
     uiPrint(12, kBlue, "测试超时（请在20s内完成）!");
     graphics::gfx_flip();
   } else {
-    show_verdict(12, judgement.verdict);
+    showVerdict(12, judgement.verdict);
   }
   return judgement.verdict;
 }
@@ -208,7 +208,7 @@ int test_lsensor_start() {
   uiSetTitle("- 光距离传感器");
   Surroundings().lsensorShowStatus();
   const int verdict = judge(lsensor_thread).verdict;
-  show_verdict(5, verdict);
+  showVerdict(5, verdict);
   return verdict;
 }
 

@@ -25,25 +25,25 @@ std::unique_ptr<platform::SensorEventQueue> sensor_queue;  // of the sensor serv
 
 int sensorOpen() {
   if (platform::SensorServiceIsRunning()) {
-    log_info("sensorservice exist.");
+    logInfo("sensorservice exist.");
     sensor_queue = platform::CreateSensorEventQueue(kClient);
   }
-  hardware = chips::open_hardware<sensors_poll_device_t>(SENSORS_HARDWARE_MODULE_ID, SENSORS_HARDWARE_POLL);
+  hardware = chips::openHardware<sensors_poll_device_t>(SENSORS_HARDWARE_MODULE_ID, SENSORS_HARDWARE_POLL);
   if (!hardware.device) {
-    log_error("%s error: %d", hardware.module ? "sensors_open" : "hw_get_module('sensors')", hardware.error);
+    logError("%s error: %d", hardware.module ? "sensors_open" : "hw_get_module('sensors')", hardware.error);
     return hardware.module ? -1 : -2;
   }
   auto* module = reinterpret_cast<sensors_module_t*>(const_cast<hw_module_t*>(hardware.module));
   const sensor_t* list = nullptr;
   const int count = module->get_sensors_list(module, &list);
-  log_info("sensor count = %d", count);
+  logInfo("sensor count = %d", count);
   sensors = std::span(list, std::max(count, 0));
-  for (const sensor_t& sensor : sensors) log_info("sensor: name = %s, type = %d", sensor.name, sensor.type);
+  for (const sensor_t& sensor : sensors) logInfo("sensor: name = %s, type = %d", sensor.name, sensor.type);
   return 0;
 }
 
 // Through the sensor service, which may hold the sensor.
-int activate_in_service(int type) {
+int activateInService(int type) {
   const int handle = platform::DefaultSensor(type);
   if (!sensor_queue || handle < 0) return -1;
   sensor_queue->DisableSensor(handle);
@@ -57,8 +57,8 @@ int sensorActivate(int type) {
   if (found == sensors.end() || found->handle < 0) return -1;
   int result = hardware.device->activate(hardware.device, found->handle, 1);
   hardware.device->activate(hardware.device, found->handle, 0);
-  if (result < 0) result = activate_in_service(type);
-  log_info("Activate: type = %d, ret = %d", type, result);
+  if (result < 0) result = activateInService(type);
+  logInfo("Activate: type = %d, ret = %d", type, result);
   return result;
 }
 
@@ -70,31 +70,31 @@ void sensorClose() {
   hardware = {};
 }
 
-int test_with_operator(int test) {
+int testWithOperator(int test) {
   uiInitOnce();
   int verdict = kFail;
   if (test == 1) {
-    log_info("entry Gsenor test....");
+    logInfo("entry Gsenor test....");
     verdict = test_gsensor_start();
-    set_result(kGSensorResult, verdict);
+    setResult(kGSensorResult, verdict);
   } else if (test == 2) {
-    log_info("entry Lsenor test....");
+    logInfo("entry Lsenor test....");
     verdict = test_lsensor_start();
-    set_result(kLightSensorResult, verdict);
+    setResult(kLightSensorResult, verdict);
   }
-  log_info("  test  %s", verdict == kPass ? "PASS" : "FAIL");
+  logInfo("  test  %s", verdict == kPass ? "PASS" : "FAIL");
   return verdict == kPass ? 0 : 1;
 }
 
 }  // namespace
 
 int testSensor(const Payload& data, std::span<uint8_t> reply) {
-  log_info(" deta[0] = 0x%02x", data[0]);
+  logInfo(" deta[0] = 0x%02x", data[0]);
   if (data[0] >= 1 && data[0] <= 11) {  // a type of sensor
     reply[0] = sensorOpen() != 0 || sensorActivate(data[0]) < 0;
     sensorClose();
   } else if (data[0] == 32) {
-    reply[0] = static_cast<uint8_t>(test_with_operator(data[1]));
+    reply[0] = static_cast<uint8_t>(testWithOperator(data[1]));
   } else {
     reply[0] = 1;
   }

@@ -12,12 +12,12 @@
 namespace autotestd {
 namespace {
 
-int bring_service(const std::string& name, const char* wanted, const char* control) {
+int bringService(const std::string& name, const char* wanted, const char* control) {
   const std::string property = "init.svc." + name;
   for (int attempt = 0; attempt < 3; ++attempt) {
     char state[PROPERTY_VALUE_MAX];
     if (property_get(property.c_str(), state, "") == 0) return -1;
-    log_info("svc '%s' status = %s", name.c_str(), state);
+    logInfo("svc '%s' status = %s", name.c_str(), state);
     if (strcmp(state, wanted) == 0) return 0;
     property_set(control, name.c_str());
     usleep(200'000);
@@ -27,21 +27,21 @@ int bring_service(const std::string& name, const char* wanted, const char* contr
 
 }  // namespace
 
-int utilEnableService(const std::string& name) { return bring_service(name, "running", "ctl.start"); }
-int utilDisableService(const std::string& name) { return bring_service(name, "stopped", "ctl.stop"); }
+int utilEnableService(const std::string& name) { return bringService(name, "running", "ctl.start"); }
+int utilDisableService(const std::string& name) { return bringService(name, "stopped", "ctl.stop"); }
 
 pid_t utilGetPidByName(const std::string& name) {
-  const auto processes = chips::list_folder("/proc");
+  const auto processes = chips::listFolder("/proc");
   if (!processes) {
-    log_error("opendir '/proc' fail: %s(%d)", strerror(errno), errno);
+    logError("opendir '/proc' fail: %s(%d)", strerror(errno), errno);
     return -1;
   }
   for (const std::string& process : *processes) {
     if (process[0] < '0' || process[0] > '9') continue;
     const std::string path = "/proc/" + process + "/status";
-    const std::optional<std::string> status = chips::read_value(path, 128);
+    const std::optional<std::string> status = chips::readValue(path, 128);
     if (!status) {
-      log_error("Error opening '%s' (%s)", path.c_str(), strerror(errno));
+      logError("Error opening '%s' (%s)", path.c_str(), strerror(errno));
       continue;
     }
     // The first line names the process.

@@ -45,12 +45,12 @@ int insmod(const char* file) {
   unsigned size = 0;
   const std::unique_ptr<void, decltype(&free)> image(load_file(platform::DevicePath(file).c_str(), &size), free);
   if (!image) {
-    log_error("load file '%s' fail: %s", file, strerror(errno));
+    logError("load file '%s' fail: %s", file, strerror(errno));
     return -1;
   }
   // A daemon that was killed leaves the module behind.
   if (init_module(image.get(), size, "") == 0 || errno == EEXIST) return 0;
-  log_error("init_module '%s' fail: %s", file, strerror(errno));
+  logError("init_module '%s' fail: %s", file, strerror(errno));
   return -1;
 }
 
@@ -60,23 +60,23 @@ int rmmod() {
     if (errno != EAGAIN) break;
     usleep(500'000);
   }
-  log_error("Unable to unload driver module \"%s\": %s", kModule, strerror(errno));
+  logError("Unable to unload driver module \"%s\": %s", kModule, strerror(errno));
   return -1;
 }
 
 // The argument is a record's address, or a plain number.
 template <typename Argument>
-int request_driver(const char* function, DriverRequest request, Argument argument) {
+int requestDriver(const char* function, DriverRequest request, Argument argument) {
   if (device < 0) {
-    write_log(LogLevel::kError, "%s(): uninialize!", function);
+    writeLog(LogLevel::kError, "%s(): uninialize!", function);
     return -1;
   }
   const int result = platform::DeviceRequest(device, request, argument);
-  if (result < 0) write_log(LogLevel::kError, "%s(): ioctl error: %s", function, strerror(errno));
+  if (result < 0) writeLog(LogLevel::kError, "%s(): ioctl error: %s", function, strerror(errno));
   return result;
 }
 
-GpioRecord gpio_record(uint16_t gpio) {
+GpioRecord gpioRecord(uint16_t gpio) {
   GpioRecord record = {};
   put_le16(record.data(), gpio);
   return record;
@@ -87,17 +87,17 @@ GpioRecord gpio_record(uint16_t gpio) {
 int drvOpen() {
   if (device >= 0) {
     ++users;
-    log_info("already opened: cnt = %d", users);
+    logInfo("already opened: cnt = %d", users);
     return 0;
   }
   if (insmod(kModuleFile) != 0) {
-    log_error("install driver '%s' error!", kModuleFile);
+    logError("install driver '%s' error!", kModuleFile);
     return -1;
   }
   usleep(100'000);
   device = open(platform::DevicePath(kDevice).c_str(), O_RDWR | O_CLOEXEC);
   if (device < 0) {
-    log_error("open '%s' error: %s", kDevice, strerror(errno));
+    logError("open '%s' error: %s", kDevice, strerror(errno));
     rmmod();
     return -2;
   }
@@ -106,7 +106,7 @@ int drvOpen() {
 }
 
 int drvClose() {
-  log_info("open count = %d", users);
+  logInfo("open count = %d", users);
   if (--users <= 0) drvUnload();
   return 0;
 }
@@ -129,43 +129,43 @@ int drvI2CRead(uint8_t bus, uint16_t address, uint16_t reg, uint8_t* value) {
   put_le16(&record[4], reg);
   record[6] = 8;
   record[9] = 4;
-  const int result = request_driver(__func__, kI2CRead, record.data());
+  const int result = requestDriver(__func__, kI2CRead, record.data());
   *value = record[10];
-  log_info("data = 0x%x, 0x%x", record[10], record[11]);
+  logInfo("data = 0x%x, 0x%x", record[10], record[11]);
   return result;
 }
 
 int drvGIODir(uint16_t gpio, uint8_t level, GpioDirection direction) {
-  GpioRecord record = gpio_record(gpio);
+  GpioRecord record = gpioRecord(gpio);
   record[2] = direction;
   record[4] = level == 1;
   record[6] = level == 0;
-  return request_driver(__func__, kGpioDirection, record.data());
+  return requestDriver(__func__, kGpioDirection, record.data());
 }
 
 int drvGIOGet(uint16_t gpio, uint8_t* level) {
-  GpioRecord record = gpio_record(gpio);
-  const int result = request_driver(__func__, kGpioGet, record.data());
+  GpioRecord record = gpioRecord(gpio);
+  const int result = requestDriver(__func__, kGpioGet, record.data());
   *level = record[3];
   return result;
 }
 
 int drvGIOSet(uint16_t gpio, uint8_t level) {
-  GpioRecord record = gpio_record(gpio);
+  GpioRecord record = gpioRecord(gpio);
   record[3] = level;
-  return request_driver(__func__, kGpioSet, record.data());
+  return requestDriver(__func__, kGpioSet, record.data());
 }
 
-int drvGIOClose(uint16_t gpio) { return request_driver(__func__, kGpioClose, gpio_record(gpio).data()); }
+int drvGIOClose(uint16_t gpio) { return requestDriver(__func__, kGpioClose, gpioRecord(gpio).data()); }
 
-int drvLcdSendData(uint32_t value) { return request_driver(__func__, kLcdSendData, static_cast<unsigned long>(value)); }
-int drvLcd_mipi_on() { return request_driver(__func__, kLcdMipiOn, 0ul); }
-int drvLcd_mipi_off() { return request_driver(__func__, kLcdMipiOff, 0ul); }
+int drvLcdSendData(uint32_t value) { return requestDriver(__func__, kLcdSendData, static_cast<unsigned long>(value)); }
+int drvLcd_mipi_on() { return requestDriver(__func__, kLcdMipiOn, 0ul); }
+int drvLcd_mipi_off() { return requestDriver(__func__, kLcdMipiOff, 0ul); }
 
 int drvGetKpdInfo(uint16_t key, uint16_t* row, uint16_t* column, uint16_t* gpio) {
   std::array<uint8_t, 8> record = {};
   put_le16(record.data(), key);
-  const int result = request_driver(__func__, kKeyInfo, record.data());
+  const int result = requestDriver(__func__, kKeyInfo, record.data());
   *row = key == KEY_VOLUMEUP;
   *column = 0;
   *gpio = get_le16(&record[6]);

@@ -25,29 +25,29 @@ StoredResult results[] = {
     {kFmResult, kNotJudged},      {kGSensorResult, kFail},         {kLightSensorResult, kFail},
 };
 
-StoredResult* find_result(int item) {
+StoredResult* findResult(int item) {
   const auto found = std::find_if(std::begin(results), std::end(results), [&](auto& r) { return r.item == item; });
   return found == std::end(results) ? nullptr : found;
 }
 
 }  // namespace
 
-void set_result(ResultItem item, int verdict) { find_result(item)->verdict = verdict; }
+void setResult(ResultItem item, int verdict) { findResult(item)->verdict = verdict; }
 
-int get_result(int item) {
-  const StoredResult* result = find_result(item);
+int getResult(int item) {
+  const StoredResult* result = findResult(item);
   return result ? result->verdict.load() : -1;
 }
 
 int skd_test_result(const Payload& data, std::span<uint8_t> reply) {
-  const int item = data[0], result = get_result(item);
-  log_info("data[0] = 0x%x", item);
+  const int item = data[0], result = getResult(item);
+  logInfo("data[0] = 0x%x", item);
   if (result < 0) {
-    log_info("data[0] = 0x%x no stick to!", item);
+    logInfo("data[0] = 0x%x no stick to!", item);
     reply[0] = kNotJudged;
     return 1;
   }
-  if (item >= kCamera1Result && item <= kFlashlightResult) log_info("case %d rsp no stick to 0x%0x !", item, result);
+  if (item >= kCamera1Result && item <= kFlashlightResult) logInfo("case %d rsp no stick to 0x%0x !", item, result);
   reply[0] = static_cast<uint8_t>(result);
   if (item != kFmResult || result != kPass) return 1;
   put_be16(&reply[1], static_cast<uint16_t>(found_station.frequency));

@@ -18,9 +18,9 @@ enum ResultItem {
   kLightSensorResult = 32,
 };
 
-// Any thread. get_result gives -1 for a number that is no item.
-void set_result(ResultItem item, int verdict);
-int get_result(int item);
+// Any thread. getResult gives -1 for a number that is no item.
+void setResult(ResultItem item, int verdict);
+int getResult(int item);
 
 // What the FM seek test has found when it passed. The request loop's thread only.
 struct FmStation {

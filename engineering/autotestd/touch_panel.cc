@@ -33,43 +33,43 @@ struct Point {
 
 std::atomic<bool> judged;  // the first verdict of a test holds
 
-void begin_test() {
-  set_result(kTouchPanelResult, kFail);
+void beginTest() {
+  setResult(kTouchPanelResult, kFail);
   judged = false;
 }
 
 void tpSetResult(int verdict) {
-  if (!judged.exchange(true)) set_result(kTouchPanelResult, verdict);
+  if (!judged.exchange(true)) setResult(kTouchPanelResult, verdict);
 }
 
 int tpOpenDev() {
   const int device = open_input_device(O_RDONLY, [](const std::string& name) {
-    log_info("TP-=-name is %s", name.c_str());
+    logInfo("TP-=-name is %s", name.c_str());
     return name == "focaltech_ts" || name == "msg2138_ts";
   });
-  if (device < 0) log_error("open tp dev fail");
+  if (device < 0) logError("open tp dev fail");
   return device;
 }
 
-void show_result() {
+void showResult() {
   uiFillScreen(0, 0, 255);
   uiSetTitle(kTitle);
-  uiShowResult(3, get_result(kTouchPanelResult));
+  uiShowResult(3, getResult(kTouchPanelResult));
   gfx_flip();
 }
 
 // Hands over each place that the panel reports, in pixels, until `running` drops. Fails the test without a good panel.
-void follow_finger(const std::atomic<bool>& running, const std::function<void(Point)>& touched) {
+void followFinger(const std::atomic<bool>& running, const std::function<void(Point)>& touched) {
   const int device = tpOpenDev();
   if (device < 0) return tpSetResult(kFail);
   const auto x_range = axis_range(device, ABS_MT_POSITION_X), y_range = axis_range(device, ABS_MT_POSITION_Y);
   if (!x_range || !y_range) {
-    log_error("mmitest can not get absinfo");
+    logError("mmitest can not get absinfo");
     tpSetResult(kFail);
     close(device);
     return;
   }
-  log_info("tp_width=%d,h=%d", fb_width(), fb_height());
+  logInfo("tp_width=%d,h=%d", fb_width(), fb_height());
   std::optional<int> x, y;
   while (running) {
     pollfd wait = {device, POLLIN, 0};
@@ -77,7 +77,7 @@ void follow_finger(const std::atomic<bool>& running, const std::function<void(Po
     input_event event;
     const ssize_t size = read(device, &event, sizeof event);
     if (size != sizeof event) {
-      log_error("mmitest read event too small %zd", size);
+      logError("mmitest read event too small %zd", size);
       if (size <= 0) break;
       continue;
     }
@@ -93,32 +93,32 @@ void follow_finger(const std::atomic<bool>& running, const std::function<void(Po
 }  // namespace
 
 int TouchPanel_Id() {
-  begin_test();
+  beginTest();
   const int device = tpOpenDev();
   if (device < 0) return -1;
   const bool good = axis_range(device, ABS_MT_POSITION_X).has_value();
-  if (!good) log_error("mmitest can not get absinfo");
+  if (!good) logError("mmitest can not get absinfo");
   close(device);
   tpSetResult(good ? kPass : kFail);
-  show_result();
-  return get_result(kTouchPanelResult);
+  showResult();
+  return getResult(kTouchPanelResult);
 }
 
 int tpCoordTest(std::span<uint8_t> reply) {
-  begin_test();
+  beginTest();
   uiFillScreen(0, 0, 255);
   uiSetTitle(kTitle);
   gfx_flip();
-  log_info("fb width=%d,h=%d", fb_width(), fb_height());
+  logInfo("fb width=%d,h=%d", fb_width(), fb_height());
 
   std::vector<Point> points;
   std::atomic<bool> running = true;
   inputClearKeys();
   std::thread worker([&] {
-    follow_finger(running, [&](Point point) {
+    followFinger(running, [&](Point point) {
       if (!points.empty() && point == points.back()) return;
       points.push_back(point);
-      log_info("cur x=0x%X,y=0x%X", point.x, point.y);
+      logInfo("cur x=0x%X,y=0x%X", point.x, point.y);
       if (points.size() == 2) running = false;
     });
   });
@@ -130,10 +130,10 @@ int tpCoordTest(std::span<uint8_t> reply) {
   }
   running = false;
   worker.join();
-  log_info("key=0x%X", key);
+  logInfo("key=0x%X", key);
 
-  tpSetResult(verdict_of_key(key, points.empty() ? kFail : kPass));
-  show_result();
+  tpSetResult(verdictOfKey(key, points.empty() ? kFail : kPass));
+  showResult();
   int length = 0;
   for (const Point& point : points) {
     put_be16(&reply[length], static_cast<uint16_t>(point.x));
@@ -141,12 +141,12 @@ int tpCoordTest(std::span<uint8_t> reply) {
     length += 4;
   }
   if (length > 0) return length;
-  reply[0] = static_cast<uint8_t>(get_result(kTouchPanelResult));
+  reply[0] = static_cast<uint8_t>(getResult(kTouchPanelResult));
   return 1;
 }
 
 int testTpStart() {
-  begin_test();
+  beginTest();
   uiClearScreen();
   EdgeGrid grid;
   grid.Draw();
@@ -156,11 +156,11 @@ int testTpStart() {
   inputClearKeys();
   std::thread worker([&] {
     Point last = {0, 0};
-    follow_finger(running, [&](Point point) {
+    followFinger(running, [&](Point point) {
       if (point == last) return;
       uiSetColor(kWhite);
       if (last.x != 0 && last.y != 0) draw_line(last.x, last.y, point.x, point.y);
-      if (grid.Mark(point.x, point.y)) log_info("rect_cnt=%d", grid.TickedCells());
+      if (grid.Mark(point.x, point.y)) logInfo("rect_cnt=%d", grid.TickedCells());
       if (grid.IsComplete()) tpSetResult(kPass);
       gfx_flip();
       last = point;
@@ -170,9 +170,9 @@ int testTpStart() {
   running = false;
   worker.join();
 
-  tpSetResult(verdict_of_key(key, kFail) == kPass ? kPass : kFail);
-  show_result();
-  log_info("test result is %d", get_result(kTouchPanelResult));
+  tpSetResult(verdictOfKey(key, kFail) == kPass ? kPass : kFail);
+  showResult();
+  logInfo("test result is %d", getResult(kTouchPanelResult));
   return key;
 }
 

@@ -30,8 +30,8 @@ std::mutex mutex;
 int ch_read_cnt;  // reads that brought data since the stream was started
 constexpr int kEnoughReads = 3;
 
-void ISDBT_ReadThread() {
-  log_info("[ISDBT_ReadThread] Entered");
+void isdbtReadThread() {
+  logInfo("[ISDBT_ReadThread] Entered");
   std::vector<uint8_t> buffer(435 * kPacketSize);
   while (!read_thread_stop_flag) {
     int length = 0;
@@ -40,65 +40,65 @@ void ISDBT_ReadThread() {
     } else if (length <= 0) {
       usleep(5'000);
     } else {
-      log_info("[isdbt_decode_channel_info] Size(%d) 0x%02X 0x%02X 0x%02X 0x%02X", length, buffer[0], buffer[1],
-               buffer[2], buffer[3]);
+      logInfo("[isdbt_decode_channel_info] Size(%d) 0x%02X 0x%02X 0x%02X 0x%02X", length, buffer[0], buffer[1],
+              buffer[2], buffer[3]);
       std::lock_guard<std::mutex> lock(mutex);
       ++ch_read_cnt;
       isdbt_ch_decoding_event.notify_all();
     }
   }
-  log_info("[ISDBT_ReadThread] Exit...");
+  logInfo("[ISDBT_ReadThread] Exit...");
 }
 
 void ISDBT_DmTimerHandler() {
   const uint32_t jobs = get_periodic_debug_info_mask();
   MtvSignalInfo info;
   if (jobs & MTV_PERIODIC_SIGNAL_INFO) MtvHAL_GetSignalInfo(&info, 0);  // the kit logs it
-  if (jobs & (MTV_PERIODIC_SIGNAL_INFO | MTV_PERIODIC_TS_INFO)) autotestd_log(kInfo, " ");
+  if (jobs & (MTV_PERIODIC_SIGNAL_INFO | MTV_PERIODIC_TS_INFO)) autotestdLog(kInfo, " ");
 }
 
-int ISDBT_PowerUp() {
-  log_info("[ISDBT_PowerUp] Enter");
+int isdbtPowerUp() {
+  logInfo("[ISDBT_PowerUp] Enter");
   if (const int result = MtvHAL_Start(MTV_START_ONE_SEGMENT); result != 0) {
-    log_error("[ISDBT_PowerUp] Error(%d)", result);
+    logError("[ISDBT_PowerUp] Error(%d)", result);
     return result;
   }
   if (!reader.joinable()) {
     read_thread_stop_flag = false;
-    reader = std::thread(ISDBT_ReadThread);
+    reader = std::thread(isdbtReadThread);
   }
   clear_periodic_debug_info_mask();
   def_dm_timer(ISDBT_DmTimerHandler);
   return 0;
 }
 
-void ISDBT_PowerDown() {
+void isdbtPowerDown() {
   MtvHAL_StopTS();
   suspend_dm_timer();
   read_thread_stop_flag = true;
   if (reader.joinable()) reader.join();
-  log_info("[ISDBT_PowerDown] delete_read_thread() Done...");
+  logInfo("[ISDBT_PowerDown] delete_read_thread() Done...");
   MtvHAL_End();
 }
 
-int test_ISDBT() {
-  log_info("start test_ISDBT()");
+int testISDBT() {
+  logInfo("start test_ISDBT()");
   if (MtvHAL_OpenDevice() < 0) {
-    log_error("MtvHAL_OpenDevice FAILED, Test Failed");
+    logError("MtvHAL_OpenDevice FAILED, Test Failed");
     return -1;
   }
-  if (ISDBT_PowerUp() != 0) {
-    log_error("ISDBT Power ON FAILED, Test Failed");
+  if (isdbtPowerUp() != 0) {
+    logError("ISDBT Power ON FAILED, Test Failed");
     return -1;
   }
   return 0;
 }
 
-bool is_locked() {
+bool isLocked() {
   int32_t state = -1;
-  log_info("ISDBT Get Lockstatus");
+  logInfo("ISDBT Get Lockstatus");
   const bool locked = MtvHAL_GetState(&state) == 0 && state == MTV_STATE_LOCKED;
-  log_info("%s", locked ? "ISDBT Locked" : "ISDBT UNLocked, Test Failed");
+  logInfo("%s", locked ? "ISDBT Locked" : "ISDBT UNLocked, Test Failed");
   return locked;
 }
 
@@ -106,52 +106,52 @@ int isdbtScanTest() {
   MtvHAL_TimeElapse(1);
   if (MtvHAL_StopTS() != 0) return -1;
   if (const int result = MtvHAL_ScanChannel(1, 1, kFrequency, 21); result != 0) {
-    log_error("IOCTL_ISDBT_SCAN_FREQ fail ret=%d", result);
+    logError("IOCTL_ISDBT_SCAN_FREQ fail ret=%d", result);
     return -1;
   }
   usleep(1'000'000);
-  return is_locked() ? kChannel : -1;
+  return isLocked() ? kChannel : -1;
 }
 
 // Whether the stream flows. Stops it.
-bool wait_channel_decode() {
-  log_info("[wait_channel_decode] mrevent_wait...");
+bool waitChannelDecode() {
+  logInfo("[wait_channel_decode] mrevent_wait...");
   std::unique_lock<std::mutex> lock(mutex);
   const bool flows =
       isdbt_ch_decoding_event.wait_for(lock, std::chrono::seconds(2), [] { return ch_read_cnt >= kEnoughReads; });
   lock.unlock();
-  if (!flows) log_error("[wait_channel_decode] channeld decoding Timeout!");
+  if (!flows) logError("[wait_channel_decode] channeld decoding Timeout!");
   MtvHAL_StopTS();
   return flows;
 }
 
 // Ten times the carrier-to-noise ratio in dB.
 int isdbtSignalTest() {
-  if (!is_locked()) return -1;
-  log_info("ISDBT Get Singal Info");
+  if (!isLocked()) return -1;
+  logInfo("ISDBT Get Singal Info");
   MtvSignalInfo info = {};
   if (MtvHAL_GetSignalInfo(&info, 0) != 0 || info.carrier_to_noise <= 4) {
-    log_error("ISDBT Singal weak, Test Failed");
+    logError("ISDBT Singal weak, Test Failed");
     return -1;
   }
-  log_info("ISDBT Check TS data");
+  logInfo("ISDBT Check TS data");
   {
     std::lock_guard<std::mutex> lock(mutex);
     ch_read_cnt = 0;
   }
   if (MtvHAL_StartTS() != 0) {
-    log_error("ISDBT Start TS data FAILED, Test Failed");
+    logError("ISDBT Start TS data FAILED, Test Failed");
     return -1;
   }
-  if (!wait_channel_decode()) {
-    log_error("ISDBT Check TS data FAILED, Test Failed");
+  if (!waitChannelDecode()) {
+    logError("ISDBT Check TS data FAILED, Test Failed");
     return -1;
   }
   return 10 * info.carrier_to_noise;
 }
 
 int isdbtClose() {
-  ISDBT_PowerDown();
+  isdbtPowerDown();
   MtvHAL_CloseDevice();
   return 0;
 }
@@ -159,16 +159,16 @@ int isdbtClose() {
 }  // namespace
 
 int testMN8855x(const Payload& data, std::span<uint8_t> reply) {
-  log_info("test:%d", data[0]);
+  logInfo("test:%d", data[0]);
   switch (data[0]) {
     case 0:
-      return test_ISDBT();
+      return testISDBT();
     case 1:
       reply[0] = 1;
       return isdbtScanTest() == kChannel ? 1 : -1;
     case 2: {
       const int ratio = isdbtSignalTest();
-      log_info("test: snr_val=%d", ratio);
+      logInfo("test: snr_val=%d", ratio);
       reply[0] = static_cast<uint8_t>(std::clamp(ratio, 0, 255));  // no strong signal may look like a weak one
       return ratio > 5 ? 1 : -1;
     }

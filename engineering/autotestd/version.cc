@@ -13,6 +13,6 @@ std::string autotestBanner() {
   return std::string("AutoTest for android ") + release + ", " __DATE__ " " __TIME__;
 }
 
-std::string version_line() { return "Autotest Version: " + autotestBanner() + " " + autotestVersion(); }
+std::string versionLine() { return "Autotest Version: " + autotestBanner() + " " + autotestVersion(); }
 
 }  // namespace autotestd

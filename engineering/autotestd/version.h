@@ -8,6 +8,6 @@ std::string autotestVersion();
 std::string autotestBanner();  // the system's release and when the daemon was built
 
 // Both, as the log and the PC get them.
-std::string version_line();
+std::string versionLine();
 
 }  // namespace autotestd

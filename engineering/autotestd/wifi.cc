@@ -13,14 +13,14 @@ namespace {
 
 using chips::WifiScanner;
 
-void log_scanner(const char* function, int, bool is_failure, const char* text) {
-  write_log(is_failure ? LogLevel::kError : LogLevel::kInfo, "%s(): %s", function, text);
+void logScanner(const char* function, int, bool is_failure, const char* text) {
+  writeLog(is_failure ? LogLevel::kError : LogLevel::kInfo, "%s(): %s", function, text);
 }
 
-WifiScanner& scanner = *new WifiScanner(log_scanner);
+WifiScanner& scanner = *new WifiScanner(logScanner);
 
 // The first ten access points with 6 bytes each for the BSSID and, if asked for, 4 for the signal level.
-int put_access_points(std::span<uint8_t> reply, bool with_signal) {
+int putAccessPoints(std::span<uint8_t> reply, bool with_signal) {
   std::vector<chips::AccessPoint> found = scanner.wifiGetAPs();
   if (found.empty()) return -1;
   found.resize(std::min<size_t>(found.size(), 10));
@@ -38,7 +38,7 @@ int put_access_points(std::span<uint8_t> reply, bool with_signal) {
 }  // namespace
 
 int testWIFI(const Payload& data, std::span<uint8_t> reply) {
-  log_info("testWIFI cmd = %d", data[0]);
+  logInfo("testWIFI cmd = %d", data[0]);
   switch (data[0]) {
     case 1:
       return scanner.wifiOpen() == 0 ? 0 : -1;
@@ -48,7 +48,7 @@ int testWIFI(const Payload& data, std::span<uint8_t> reply) {
       return -1;  // not yet
     case 3:
     case 5:
-      return put_access_points(reply, data[0] == 5);
+      return putAccessPoints(reply, data[0] == 5);
     case 4:
       scanner.wifiClose();
       return 0;

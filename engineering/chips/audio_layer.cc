@@ -10,7 +10,7 @@
 
 namespace chips {
 
-void write_audio_pipe(const std::string& message, void (*failed)(ssize_t result, bool is_last)) {
+void writeAudioPipe(const std::string& message, void (*failed)(ssize_t result, bool is_last)) {
   const int pipe = open(platform::DevicePath("/dev/pipe/mmi.audio.ctrl").c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
   if (pipe < 0) return failed(-1, true);
   size_t written = 0;
@@ -28,8 +28,8 @@ void write_audio_pipe(const std::string& message, void (*failed)(ssize_t result,
   close(pipe);
 }
 
-std::optional<int> headset_state() {
-  const auto state = read_value(kHeadsetSwitch);
+std::optional<int> headsetState() {
+  const auto state = readValue(kHeadsetSwitch);
   return state ? std::optional(atoi(state->c_str())) : std::nullopt;
 }
 

@@ -10,12 +10,12 @@ namespace chips {
 
 // Sends one message of key=value pairs. While the pipe is full it waits, a second at most. Tells the program of each
 // try that failed, with errno, and whether that was the last one; without an audio layer the first is.
-void write_audio_pipe(const std::string& message, void (*failed)(ssize_t result, bool is_last));
+void writeAudioPipe(const std::string& message, void (*failed)(ssize_t result, bool is_last));
 
 inline constexpr char kHeadsetSwitch[] = "/sys/class/switch/h2w/state";
 
 // What is plugged in: 0 nothing, 1 a headset, 2 one without a microphone. Nothing, with errno, when the switch cannot
 // be read.
-std::optional<int> headset_state();
+std::optional<int> headsetState();
 
 }  // namespace chips

@@ -16,7 +16,7 @@ std::condition_variable& alarm_set = *new std::condition_variable;  // never des
 int last_alarm;
 
 // Each alarm is a thread that waits for its time, or for the next alarm, which replaces it.
-bool set_wake_alarm(uint64_t delay_ms, bool, void (*callback)(void* data), void* data) {
+bool setWakeAlarm(uint64_t delay_ms, bool, void (*callback)(void* data), void* data) {
   std::lock_guard<std::mutex> lock(mutex);
   const int number = ++last_alarm;
   alarm_set.notify_all();
@@ -32,10 +32,10 @@ bool set_wake_alarm(uint64_t delay_ms, bool, void (*callback)(void* data), void*
 
 }  // namespace
 
-bt_os_callouts_t bluetooth_callouts = {sizeof bluetooth_callouts, set_wake_alarm, [](const char*) { return 0; },
+bt_os_callouts_t bluetooth_callouts = {sizeof bluetooth_callouts, setWakeAlarm, [](const char*) { return 0; },
                                        [](const char*) { return 0; }};
 
-std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_property_t* properties) {
+std::optional<BluetoothDevice> readBluetoothDevice(int count, const bt_property_t* properties) {
   constexpr int kLongestName = 248;
   BluetoothDevice device;
   bool has_address = false;
@@ -53,32 +53,32 @@ std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_propert
   return has_address ? std::optional(device) : std::nullopt;
 }
 
-int BluetoothAdapter::Load() {
-  const auto hardware = open_hardware<bluetooth_device_t>(BT_HARDWARE_MODULE_ID, BT_HARDWARE_MODULE_ID);
+int BluetoothAdapter::load() {
+  const auto hardware = openHardware<bluetooth_device_t>(BT_HARDWARE_MODULE_ID, BT_HARDWARE_MODULE_ID);
   if (hardware.device) module_ = hardware.device->get_bluetooth_interface();
   return hardware.error;
 }
 
-void BluetoothAdapter::Unload() {
+void BluetoothAdapter::unload() {
   module_->cleanup();
   module_ = nullptr;
-  set_on(false);
+  setOn(false);
 }
 
-int BluetoothAdapter::StartSearch() {
-  TakeDevices();
-  set_search(kSearching);  // before the module says so, or the next request would start a second one
+int BluetoothAdapter::startSearch() {
+  takeDevices();
+  setSearch(kSearching);  // before the module says so, or the next request would start a second one
   const int status = module_->start_discovery();
-  if (status != BT_STATUS_SUCCESS) set_search(kNoSearch);
+  if (status != BT_STATUS_SUCCESS) setSearch(kNoSearch);
   return status;
 }
 
-bool BluetoothAdapter::WaitForSearch(std::chrono::seconds time) {
+bool BluetoothAdapter::waitForSearch(std::chrono::seconds time) {
   std::unique_lock<std::mutex> lock(mutex_);
   return changed_.wait_for(lock, time, [this] { return state_.search != kSearching; });
 }
 
-bool BluetoothAdapter::WaitUntil(bool on) {
+bool BluetoothAdapter::waitUntil(bool on) {
   std::unique_lock<std::mutex> lock(mutex_);
   state_.search = kNoSearch;
   return changed_.wait_for(lock, std::chrono::seconds(3), [&] { return state_.on == on; });
@@ -89,24 +89,24 @@ BluetoothState BluetoothAdapter::state() {
   return state_;
 }
 
-std::vector<BluetoothDevice> BluetoothAdapter::TakeDevices() {
+std::vector<BluetoothDevice> BluetoothAdapter::takeDevices() {
   std::lock_guard<std::mutex> lock(mutex_);
   return std::exchange(state_.devices, {});
 }
 
-void BluetoothAdapter::set_on(bool on) {
+void BluetoothAdapter::setOn(bool on) {
   std::lock_guard<std::mutex> lock(mutex_);
   state_.on = on;
   changed_.notify_all();
 }
 
-void BluetoothAdapter::set_search(BluetoothSearch search) {
+void BluetoothAdapter::setSearch(BluetoothSearch search) {
   std::lock_guard<std::mutex> lock(mutex_);
   state_.search = search;
   changed_.notify_all();
 }
 
-BluetoothAdapter::Addition BluetoothAdapter::Add(const BluetoothDevice& device) {
+BluetoothAdapter::Addition BluetoothAdapter::add(const BluetoothDevice& device) {
   std::lock_guard<std::mutex> lock(mutex_);
   if (state_.devices.size() == most_devices_) return kFull;
   for (const BluetoothDevice& other : state_.devices) {

@@ -21,7 +21,7 @@ struct BluetoothDevice {
 };
 
 // Nothing without an address.
-std::optional<BluetoothDevice> read_bluetooth_device(int count, const bt_property_t* properties);
+std::optional<BluetoothDevice> readBluetoothDevice(int count, const bt_property_t* properties);
 
 enum BluetoothSearch { kNoSearch = -4, kSearchEnded = -2, kSearching = -1 };
 
@@ -37,24 +37,24 @@ class BluetoothAdapter {
  public:
   explicit BluetoothAdapter(size_t most_devices) : most_devices_(most_devices) {}
 
-  int Load();  // 0, or the negative error number
-  void Unload();
+  int load();  // 0, or the negative error number
+  void unload();
   const bt_interface_t* module() const { return module_; }  // null while it is not loaded
 
   // Forgets the devices and starts to look for others. The module's status.
-  int StartSearch();
+  int startSearch();
   // False when it runs longer.
-  bool WaitForSearch(std::chrono::seconds time);
+  bool waitForSearch(std::chrono::seconds time);
   // Whether the adapter follows its switch within 3 seconds. No search outlives that.
-  bool WaitUntil(bool on);
+  bool waitUntil(bool on);
 
   BluetoothState state();
-  std::vector<BluetoothDevice> TakeDevices();  // and forgets them
+  std::vector<BluetoothDevice> takeDevices();  // and forgets them
 
-  void set_on(bool on);
-  void set_search(BluetoothSearch search);
+  void setOn(bool on);
+  void setSearch(BluetoothSearch search);
   enum Addition { kNew, kOld, kFull };
-  Addition Add(const BluetoothDevice& device);
+  Addition add(const BluetoothDevice& device);
 
  private:
   const size_t most_devices_;

@@ -10,15 +10,15 @@ TEST(BluetoothModule, DevicesNeedAnAddressAndMayHaveAnyName) {
   std::string name(300, 'x');
   bt_property_t properties[] = {
       {BT_PROPERTY_BDNAME, 300, name.data()}, {BT_PROPERTY_REMOTE_RSSI, 1, &rssi}, {BT_PROPERTY_BDADDR, 5, address}};
-  EXPECT_FALSE(chips::read_bluetooth_device(3, properties));
+  EXPECT_FALSE(chips::readBluetoothDevice(3, properties));
   properties[2].len = 6;
-  auto device = chips::read_bluetooth_device(3, properties);
+  auto device = chips::readBluetoothDevice(3, properties);
   ASSERT_TRUE(device);
   EXPECT_EQ(device->address.address[5], 6);
   EXPECT_EQ(device->rssi, -60);
   EXPECT_EQ(device->name, name.substr(0, 248));
   properties[0].len = -1;
-  EXPECT_EQ(chips::read_bluetooth_device(3, properties)->name, "");
+  EXPECT_EQ(chips::readBluetoothDevice(3, properties)->name, "");
 }
 
 TEST(BluetoothModule, AnAlarmReplacesTheOneBefore) {

@@ -13,7 +13,7 @@ std::vector<int>& ratios = *new std::vector<int>;  // never destroyed: reports m
 
 }  // namespace
 
-pthread_t create_thread(const char* name, void (*start)(void*), void* argument) {
+pthread_t createThread(const char* name, void (*start)(void*), void* argument) {
   std::thread thread(start, argument);
   const pthread_t id = thread.native_handle();
   pthread_setname_np(id, std::string(name).substr(0, 15).c_str());
@@ -21,7 +21,7 @@ pthread_t create_thread(const char* name, void (*start)(void*), void* argument) 
   return id;
 }
 
-void keep_report(const GpsSvStatus& status) {
+void keepReport(const GpsSvStatus& status) {
   std::lock_guard<std::mutex> lock(mutex);
   ratios.clear();
   for (int index = 0; index < std::min(status.num_svs, GPS_MAX_SVS); ++index) {
@@ -30,7 +30,7 @@ void keep_report(const GpsSvStatus& status) {
   }
 }
 
-std::vector<int> signal_ratios() {
+std::vector<int> signalRatios() {
   std::lock_guard<std::mutex> lock(mutex);
   return ratios;
 }

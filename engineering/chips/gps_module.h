@@ -8,13 +8,13 @@
 namespace chips {
 
 // Runs the function on a thread of its own with that name: the module's create_thread.
-pthread_t create_thread(const char* name, void (*start)(void*), void* argument);
+pthread_t createThread(const char* name, void (*start)(void*), void* argument);
 
 // Keeps the module's report, which may come at any time, also while the module starts or stops. Without one, forgets
 // the last.
-void keep_report(const GpsSvStatus& status = {});
+void keepReport(const GpsSvStatus& status = {});
 
 // The signal-to-noise ratio of each satellite in the report, in whole dB from 0 to 255.
-std::vector<int> signal_ratios();
+std::vector<int> signalRatios();
 
 }  // namespace chips

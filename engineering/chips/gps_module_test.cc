@@ -11,9 +11,9 @@ TEST(GpsModule, ReportsMayHoldAnything) {
   std::vector<int> expected(GPS_MAX_SVS);
   expected[0] = 35;
   expected[3] = 255;
-  chips::keep_report(status);
-  EXPECT_EQ(chips::signal_ratios(), expected);
+  chips::keepReport(status);
+  EXPECT_EQ(chips::signalRatios(), expected);
   status.num_svs = -1;
-  chips::keep_report(status);
-  EXPECT_TRUE(chips::signal_ratios().empty());
+  chips::keepReport(status);
+  EXPECT_TRUE(chips::signalRatios().empty());
 }

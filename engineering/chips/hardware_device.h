@@ -13,7 +13,7 @@ struct HardwareDevice {
 };
 
 template <typename Device>
-HardwareDevice<Device> open_hardware(const char* id, const char* name) {
+HardwareDevice<Device> openHardware(const char* id, const char* name) {
   HardwareDevice<Device> hardware;
   hw_device_t* device = nullptr;
   hardware.error = hw_get_module(id, &hardware.module);

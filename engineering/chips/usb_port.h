@@ -8,14 +8,14 @@ namespace chips {
 
 inline const std::string kUsbController = "/sys/devices/20200000.usb/";  // the folder of its values
 
-bool supports_usb_host();
+bool supportsUsbHost();
 
 // The level of the ID line, which a host's cable pulls "low" and leaves "high" otherwise; something else while the
 // driver has none. Nothing when it cannot be read.
-std::optional<std::string> usb_id_line();
+std::optional<std::string> usbIdLine();
 
 // Whether the driver obeys.
-bool disable_usb_host();
-bool power_usb_port(bool on);
+bool disableUsbHost();
+bool powerUsbPort(bool on);
 
 }  // namespace chips

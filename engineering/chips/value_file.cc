@@ -11,7 +11,7 @@ namespace chips {
 namespace {
 
 // Keeps the error of what was done with the file.
-void close_file(int fd) {
+void closeFile(int fd) {
   const int error = errno;
   close(fd);
   errno = error;
@@ -19,27 +19,27 @@ void close_file(int fd) {
 
 }  // namespace
 
-std::optional<std::string> read_value(const std::string& path, size_t size) {
+std::optional<std::string> readValue(const std::string& path, size_t size) {
   const int fd = open(platform::DevicePath(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (fd < 0) return std::nullopt;
   std::string value(size, '\0');
   const ssize_t length = read(fd, value.data(), size);
-  close_file(fd);
+  closeFile(fd);
   if (length < 0) return std::nullopt;
   value.resize(length);
   if (value.ends_with('\n')) value.pop_back();
   return value;
 }
 
-bool write_value(const std::string& path, std::string_view bytes) {
+bool writeValue(const std::string& path, std::string_view bytes) {
   const int fd = open(platform::DevicePath(path).c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
   if (fd < 0) return false;
   const bool good = write(fd, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
-  close_file(fd);
+  closeFile(fd);
   return good;
 }
 
-std::optional<std::vector<std::string>> list_folder(const std::string& path) {
+std::optional<std::vector<std::string>> listFolder(const std::string& path) {
   DIR* folder = opendir(platform::DevicePath(path).c_str());
   if (!folder) return std::nullopt;
   std::vector<std::string> names;

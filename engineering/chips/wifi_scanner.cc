@@ -11,8 +11,8 @@
 #include <chrono>
 #include <sstream>
 
-#define log_info(...) Write(__func__, __LINE__, false, __VA_ARGS__)
-#define log_failure(...) Write(__func__, __LINE__, true, __VA_ARGS__)
+#define logInfo(...) write(__func__, __LINE__, false, __VA_ARGS__)
+#define logFailure(...) write(__func__, __LINE__, true, __VA_ARGS__)
 
 namespace chips {
 namespace {
@@ -39,20 +39,20 @@ AccessPoint wifiParseLine(const std::string& line) {
 int WifiScanner::wifiOpen() {
   std::lock_guard<std::mutex> session(session_);
   if (wifiGetStatus() & kOpened) return 0;
-  if (is_wifi_driver_loaded()) Close();  // another program has left it
+  if (is_wifi_driver_loaded()) close();  // another program has left it
   if (wifi_load_driver() != 0) {
-    log_failure("wifi_load_driver fail!");
+    logFailure("wifi_load_driver fail!");
     return -1;
   }
   if (wifi_start_supplicant(0) != 0) {
     wifi_unload_driver();
-    log_failure("wifi_start_supplicant fail!");
+    logFailure("wifi_start_supplicant fail!");
     return -2;
   }
-  if (!Connect()) {
+  if (!connect()) {
     wifi_stop_supplicant(0);
     wifi_unload_driver();
-    log_failure("wifi_connect_to_supplicant finally fail!");
+    logFailure("wifi_connect_to_supplicant finally fail!");
     return -3;
   }
   event_thread_ = std::thread(&WifiScanner::wifiEventLoop, this);
@@ -61,21 +61,21 @@ int WifiScanner::wifiOpen() {
   return 0;
 }
 
-bool WifiScanner::Connect() {
+bool WifiScanner::connect() {
   for (int attempt = 1; attempt <= 5; ++attempt) {
     usleep(200'000);
     if (wifi_connect_to_supplicant() == 0) return true;
-    log_failure("wifi_connect_to_supplicant the %d th fail!", attempt);
+    logFailure("wifi_connect_to_supplicant the %d th fail!", attempt);
   }
   return false;
 }
 
 void WifiScanner::wifiClose() {
   std::lock_guard<std::mutex> session(session_);
-  Close();
+  close();
 }
 
-void WifiScanner::Close() {
+void WifiScanner::close() {
   {
     std::lock_guard<std::mutex> lock(mutex_);
     closing_ = true;
@@ -94,7 +94,7 @@ void WifiScanner::Close() {
 
 int WifiScanner::wifiGetStatus() {
   std::lock_guard<std::mutex> lock(mutex_);
-  log_info("status = %d", status_);
+  logInfo("status = %d", status_);
   return status_;
 }
 
@@ -102,11 +102,11 @@ int WifiScanner::wifiAsyncScanAP() {
   std::lock_guard<std::mutex> session(session_);
   std::lock_guard<std::mutex> lock(mutex_);
   if (!(status_ & kOpened)) {
-    log_info("wifi not opened");
+    logInfo("wifi not opened");
     return -1;
   }
   if (status_ & kScanning) {
-    log_info("already scannning...");
+    logInfo("already scannning...");
     return 0;
   }
   if (scan_thread_.joinable()) scan_thread_.join();  // has ended
@@ -115,7 +115,7 @@ int WifiScanner::wifiAsyncScanAP() {
   return 0;
 }
 
-void WifiScanner::wait_for_scan() {
+void WifiScanner::waitForScan() {
   std::unique_lock<std::mutex> lock(mutex_);
   changed_.wait(lock, [this] { return !(status_ & kScanning); });
 }
@@ -126,25 +126,25 @@ std::vector<AccessPoint> WifiScanner::wifiGetAPs() {
 }
 
 void WifiScanner::wifiEventLoop() {
-  log_info("---- wifiEventLoop enter ----");
+  logInfo("---- wifiEventLoop enter ----");
   while (!closing_) {
     char event[128] = "";
     if (wifi_wait_for_event(event, sizeof event) < 0 || strstr(event, "TERMINATING")) break;
     if (!strstr(event, "SCAN-RESULTS")) continue;
-    log_info(".... scan complete ....");
+    logInfo(".... scan complete ....");
     std::lock_guard<std::mutex> lock(mutex_);
     scan_complete_ = true;
     changed_.notify_all();
   }
-  log_info("---- wifiEventLoop exit ----");
+  logInfo("---- wifiEventLoop exit ----");
 }
 
 void WifiScanner::wifiScanThread() {
   std::optional<AccessPoints> found;
   for (int scan = 0; scan < kScans; ++scan) {
     if (scan > 0) {
-      log_info("---- wifi retry scan ----");
-      if (!Pause(1400)) break;
+      logInfo("---- wifi retry scan ----");
+      if (!pause(1400)) break;
     }
     found = wifiSyncScanAP();
     if (!found || !found->empty()) break;
@@ -152,28 +152,28 @@ void WifiScanner::wifiScanThread() {
   std::lock_guard<std::mutex> lock(mutex_);
   access_points_ = found.value_or(AccessPoints());
   status_ = access_points_.empty() ? kOpened : kOpened | kScanned;
-  log_info("---- wifiScanThread exit: num = %zu,sStatus=%d ----", access_points_.size(), status_);
+  logInfo("---- wifiScanThread exit: num = %zu,sStatus=%d ----", access_points_.size(), status_);
   changed_.notify_all();
 }
 
 std::optional<WifiScanner::AccessPoints> WifiScanner::wifiSyncScanAP() {
   std::string reply = wifiCommand("DRIVER SCAN-ACTIVE");
-  if (reply.find("OK") == reply.npos) log_info("scan passive fail: %s", reply.c_str());
+  if (reply.find("OK") == reply.npos) logInfo("scan passive fail: %s", reply.c_str());
   {
     std::lock_guard<std::mutex> lock(mutex_);
     scan_complete_ = false;
   }
   reply = wifiCommand("SCAN");
   if (reply.find("OK") == reply.npos) {
-    log_info("scan fail: %s", reply.c_str());
+    logInfo("scan fail: %s", reply.c_str());
     return std::nullopt;
   }
   {
     std::unique_lock<std::mutex> lock(mutex_);
     if (changed_.wait_for(lock, kLongestScan, [this] { return scan_complete_ || closing_; })) {
-      log_info("wait done.");
+      logInfo("wait done.");
     } else {
-      log_failure("wait timeout or error");
+      logFailure("wait timeout or error");
     }
   }
   return wifiGetScanResult();
@@ -182,7 +182,7 @@ std::optional<WifiScanner::AccessPoints> WifiScanner::wifiSyncScanAP() {
 std::optional<WifiScanner::AccessPoints> WifiScanner::wifiGetScanResult() {
   const std::string reply = wifiCommand("SCAN_RESULTS", 4096);
   if (reply.find("bssid") == reply.npos) {
-    log_info("scan results fail: %s", reply.c_str());
+    logInfo("scan results fail: %s", reply.c_str());
     return std::nullopt;
   }
   AccessPoints found;
@@ -192,8 +192,8 @@ std::optional<WifiScanner::AccessPoints> WifiScanner::wifiGetScanResult() {
   while (found.size() < kMaxAccessPoints && std::getline(lines, line)) {
     found.push_back(wifiParseLine(line));
     const AccessPoint& point = found.back();
-    log_info("mac = %s, name = %s, sig = %d, freq = %d", point.bssid.c_str(), point.ssid.c_str(), point.signal,
-             point.frequency);
+    logInfo("mac = %s, name = %s, sig = %d, freq = %d", point.bssid.c_str(), point.ssid.c_str(), point.signal,
+            point.frequency);
   }
   return found;
 }
@@ -207,21 +207,21 @@ std::string WifiScanner::wifiCommand(const std::string& command, size_t size) {
       reply.resize(length);
       return reply;
     }
-    log_failure("'%s'(%d): error", full_command.c_str(), attempt);
-    if (!Pause(1000)) return "";
+    logFailure("'%s'(%d): error", full_command.c_str(), attempt);
+    if (!pause(1000)) return "";
   }
-  log_info("'%s' retry %d, always fail!", full_command.c_str(), 3);
+  logInfo("'%s' retry %d, always fail!", full_command.c_str(), 3);
   return "";
 }
 
 // False when the scanner closes meanwhile.
-bool WifiScanner::Pause(int milliseconds) {
+bool WifiScanner::pause(int milliseconds) {
   constexpr int kStep = 100;
   for (; milliseconds > 0 && !closing_; milliseconds -= kStep) usleep(kStep * 1000);
   return !closing_;
 }
 
-void WifiScanner::Write(const char* function, int line, bool is_failure, const char* format, ...) {
+void WifiScanner::write(const char* function, int line, bool is_failure, const char* format, ...) {
   const int error = errno;
   char text[1024];
   va_list arguments;

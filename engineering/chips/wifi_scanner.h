@@ -35,16 +35,16 @@ class WifiScanner {
 
   // Starts a scan unless one runs. 0, or -1 when the scanner is not open.
   int wifiAsyncScanAP();
-  void wait_for_scan();  // until none runs
+  void waitForScan();  // until none runs
   // Those of the last scan, at most 20.
   std::vector<AccessPoint> wifiGetAPs();
 
  private:
   using AccessPoints = std::vector<AccessPoint>;
 
-  void Close();  // with session_ held
-  bool Connect();
-  bool Pause(int milliseconds);
+  void close();  // with session_ held
+  bool connect();
+  bool pause(int milliseconds);
   void wifiEventLoop();
   void wifiScanThread();
   // These two give nothing on failure.
@@ -52,7 +52,7 @@ class WifiScanner {
   std::optional<AccessPoints> wifiGetScanResult();
   // Empty when the supplicant does not answer.
   std::string wifiCommand(const std::string& command, size_t size = 64);
-  void Write(const char* function, int line, bool is_failure, const char* format, ...)
+  void write(const char* function, int line, bool is_failure, const char* format, ...)
       __attribute__((format(printf, 5, 6)));
 
   const Log log_;

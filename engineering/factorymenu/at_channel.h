@@ -28,9 +28,11 @@ class AtChannel {
   // The next line with something in it, without its end.
   std::optional<std::string> read_at_line(Time deadline);
   bool Receive(Time deadline);
+  void OpenAgainAfterRestart();
 
   std::mutex mutex_;
-  const int fd_;
+  const std::string path_;
+  int fd_;
   std::string received_;  // and not read as lines yet
 };
 

@@ -33,11 +33,11 @@ void at_cmd_change_outindevice(int output, int input) {
 
 void SendAudioTestCmd(const std::string& text) {
   menu_log("write:%s", text.c_str());
-  chips::write_audio_pipe(text, log_pipe_failure);
+  chips::writeAudioPipe(text, log_pipe_failure);
 }
 
 std::optional<int> headset_state() {
-  const std::optional<int> state = chips::headset_state();
+  const std::optional<int> state = chips::headsetState();
   if (!state) menu_error("%s: read failed", chips::kHeadsetSwitch);
   return state;
 }

@@ -22,7 +22,7 @@ void at_cmd_change_outindevice(int output, int input);
 // Gives the audio service a command for its test.
 void SendAudioTestCmd(const std::string& text);
 
-// As chips::headset_state.
+// As chips::headsetState.
 std::optional<int> headset_state();
 
 }  // namespace factorymenu

@@ -43,15 +43,15 @@ const GpsInterface* load_receiver() {
       .size = sizeof callbacks,
       .location = [](GpsLocation*) {},
       .status = [](GpsStatus*) {},
-      .sv_status = [](GpsSvStatus* status) { chips::keep_report(*status); },
+      .sv_status = [](GpsSvStatus* status) { chips::keepReport(*status); },
       .nmea = [](int64_t, const char*, int) {},
       .set_capabilities = [](uint32_t) {},
       .acquire_wakelock = [] { acquire_wake_lock(PARTIAL_WAKE_LOCK, kWakeLock); },
       .release_wakelock = [] { release_wake_lock(kWakeLock); },
-      .create_thread = chips::create_thread,
+      .create_thread = chips::createThread,
       .request_utc_time = [] {},
   };
-  const auto gps = chips::open_hardware<gps_device_t>(GPS_HARDWARE_MODULE_ID, GPS_HARDWARE_MODULE_ID);
+  const auto gps = chips::openHardware<gps_device_t>(GPS_HARDWARE_MODULE_ID, GPS_HARDWARE_MODULE_ID);
   if (gps.module) menu_log("mmitest call hw_get_module() success");
   if (gps.device) menu_log("mmitest call open() GPS MODULE success");
   const GpsInterface* loaded = gps.device ? gps.device->get_gps_interface(gps.device) : nullptr;
@@ -85,7 +85,7 @@ bool hears_enough(const std::vector<int>& report) {
 // Judges the receiver as soon as it hears enough, or when its time is over.
 void watch_satellites(const std::atomic<bool>& running, Clock::time_point deadline) {
   for (int countdown = kSearchSeconds; running; --countdown) {
-    const std::vector<int> report = chips::signal_ratios();
+    const std::vector<int> report = chips::signalRatios();
     const bool good = hears_enough(report);
     if (good || Clock::now() > deadline) {
       menu_log("mmitest GPS Test %s", good ? "PASS Catch the Star" : "FAILED");
@@ -104,7 +104,7 @@ void watch_satellites(const std::atomic<bool>& running, Clock::time_point deadli
 
 int gpsOpen() {
   std::lock_guard<std::mutex> lock(receiver_mutex);
-  chips::keep_report();
+  chips::keepReport();
   if (started) {
     menu_log("Gps is already enabled");
     return 0;
@@ -142,6 +142,6 @@ Verdict test_gps_start() {
   return verdict;
 }
 
-Verdict gps_quick_check() { return chips::signal_ratios().empty() ? kFail : kPass; }
+Verdict gps_quick_check() { return chips::signalRatios().empty() ? kFail : kPass; }
 
 }  // namespace factorymenu

@@ -11,7 +11,7 @@ using graphics::AxisRange;
 using graphics::input_name;
 using graphics::next_event;
 
-// A non-blocking descriptor of the first of /dev/input/event0 to event9 whose name contains the pattern, or -1.
+// A non-blocking descriptor of the first event device whose name contains the pattern, or -1.
 int get_sensor_name(const std::string& pattern);
 
 }  // namespace factorymenu

@@ -25,8 +25,12 @@ int main() {
   gfx_flip();
   test_tel_init();
   sensor_start();
-  // Files made without the whole configuration would leave tests out for good.
+  // Only the whole configuration says which tests count.
   if (configured) test_result_mkdir();
-  if (!read_bin()) show_no_result_file();
+  if (!read_bin()) {
+    show_no_result_file();
+  } else if (configured) {
+    renew_enabled_tests();
+  }
   show_root_menu();
 }

@@ -43,7 +43,6 @@ void run_list(TestMode mode, const char* title, std::span<const TestItem> list, 
     chosen = ui_show_menu(title, rows, false, chosen);
     if (chosen < 0) return;
     run_item(items[chosen]);
-    write_results();
   }
 }
 
@@ -57,12 +56,6 @@ std::string report_row(const TestItem& item) {
 }
 
 }  // namespace
-
-void write_results() {
-  bool good = pcba_phone == kBoardMode || write_bin(kPhoneResults);
-  good = (pcba_phone == kPhoneMode || write_bin(kBoardResults)) && good;
-  if (!good) show_no_result_file();
-}
 
 void show_no_result_file() {
   ui_clear_screen();
@@ -92,10 +85,10 @@ void show_phone_test_menu() { run_list(kPhoneMode, "* phone test item ", phone_i
 void show_pcba_test_menu() { run_list(kBoardMode, "* phone test item ", phone_items.subspan(1), title_row); }
 void show_suggestion_test_menu() { run_list(kSamplingMode, "> sampling items", sampling_items, title_row); }
 
-void show_phone_test_result() { run_list(kPhoneMode, "> phone test report", report_items.first(27), report_row); }
-void show_pcba_test_result() { run_list(kBoardMode, "> pcba test report", report_items.subspan(1, 26), report_row); }
+void show_phone_test_result() { run_list(kPhoneMode, "> phone test report", report_items, report_row); }
+void show_pcba_test_result() { run_list(kBoardMode, "> pcba test report", report_items.subspan(1), report_row); }
 void show_suggestion_test_result() {
-  run_list(kSamplingMode, "> sampling items test report", report_items.last(2), report_row);
+  run_list(kSamplingMode, "> sampling items test report", sampling_items, report_row);
 }
 
 }  // namespace factorymenu

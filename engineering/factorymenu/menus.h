@@ -23,9 +23,6 @@ void show_phone_info_menu();
 void auto_all_test();
 void PCBA_auto_all_test();
 
-// Writes the result file of the current mode, or both after a sampling test, and says when that fails.
-void write_results();
-
 // Tells the operator that results are not kept.
 void show_no_result_file();
 

@@ -34,9 +34,10 @@ void open_sim_channel(int sim) {
   sim_channels[sim] = channel.release();
 }
 
-// False when the modem refused a question; the answers before it hold.
-bool read_identity(bool lte, bool two_sims, ModemIdentity* answers) {
+// What the modem does not say stays empty.
+ModemIdentity read_identity(bool lte, bool two_sims) {
   constexpr size_t kImeiSize = 128, kTextSize = 1024;
+  ModemIdentity answers;
   const struct {
     bool asked;
     int sim;
@@ -45,24 +46,19 @@ bool read_identity(bool lte, bool two_sims, ModemIdentity* answers) {
     std::string* answer;
     size_t size;
   } questions[] = {
-      {true, 0, "AT", nullptr, nullptr, kTextSize},
-      {two_sims, 0, "AT+SMMSWAP=0", nullptr, nullptr, kTextSize},
-      {true, 0, "AT+CGMR", "modem version", &answers->version, kTextSize},
-      {true, 0, "AT+SGMR=1,0,3,0", "cali info", &answers->gsm_calibration, kTextSize},
-      {true, 0, "AT+SGMR=1,0,3,1", "cali info1", &answers->wcdma_calibration, kTextSize},
-      {lte, 0, "AT+SGMR=1,0,3,3", "cali info2", &answers->lte_calibration, kTextSize},
-      {true, 0, "AT+CGSN", "imei", &answers->imei[0], kImeiSize},
-      {two_sims, 1, "AT+CGSN", "imei", &answers->imei[1], kImeiSize},
+      {true, 0, "AT+CGMR", "modem version", &answers.version, kTextSize},
+      {true, 0, "AT+SGMR=1,0,3,0", "cali info", &answers.gsm_calibration, kTextSize},
+      {true, 0, "AT+SGMR=1,0,3,1", "cali info1", &answers.wcdma_calibration, kTextSize},
+      {lte, 0, "AT+SGMR=1,0,3,3", "cali info2", &answers.lte_calibration, kTextSize},
+      {true, 0, "AT+CGSN", "imei", &answers.imei[0], kImeiSize},
+      {two_sims, 1, "AT+CGSN", "imei", &answers.imei[1], kImeiSize},
   };
   for (const auto& question : questions) {
     if (!question.asked) continue;
-    const std::optional<std::string> answer = modem_send_at(question.sim, question.command, 5, question.size);
-    if (!answer) return false;
-    if (!question.answer) continue;
-    menu_log("get %s[%zu]: %s", question.what, answer->size(), answer->c_str());
-    *question.answer = *answer;
+    *question.answer = modem_send_at(question.sim, question.command, 5, question.size).value_or("");
+    menu_log("get %s[%zu]: %s", question.what, question.answer->size(), question.answer->c_str());
   }
-  return true;
+  return answers;
 }
 
 }  // namespace
@@ -85,15 +81,19 @@ void modem_init_func() {
   const int sims = sim_count();
   if (sims == 0) return;
   for (int sim = 0; sim < sims; ++sim) open_sim_channel(sim);
+  bool awake;
+  do {
+    awake = modem_send_at(0, "AT").has_value();
+    sleep(1);  // a modem that starts late also answers what it was asked before, all at once
+  } while (!awake);
 
   std::lock_guard<std::mutex> lock(modem_lock);
-  ModemIdentity answers;
-  const bool answered = read_identity(lte, sims == 2, &answers);
+  if (sims == 2) modem_send_at(0, "AT+SMMSWAP=0");
+  const ModemIdentity answers = read_identity(lte, sims == 2);
   {
     std::lock_guard<std::mutex> identity_lock(identity_mutex);
     identity = answers;
   }
-  if (!answered) return;
   for (int sim = 0; sim < sims && !lte; ++sim) {
     if (!modem_send_at(sim, "AT+SFUN=2", 10)) menu_log("AT+SFUN=2 open sim card %d failed", sim);
   }

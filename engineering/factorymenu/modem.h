@@ -14,7 +14,7 @@ int sim_count();  // 1 or 2; 0 when the handset does not say
 // second SIM card, and 2 takes those of a call.
 std::string modem_channel(int number);
 
-// Opens the AT channels and reads the modem's identity once; the body of a thread.
+// Opens the AT channels, waits until the modem answers and reads its identity; the body of a thread.
 void modem_init_func();
 
 // Whether that came to its end.

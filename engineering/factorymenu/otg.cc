@@ -22,13 +22,13 @@ class OtgTest {
  public:
   void Run(const std::atomic<bool>& running) {
     pass_disabled = true;
-    if (!chips::supports_usb_host()) {
+    if (!chips::supportsUsbHost()) {
       ui_print(3, kRed, "unsupport OTG");
       show_and_wait(500);
       return post_test_key(kNoVerdict);
     }
     while (running) {
-      const std::string line = chips::usb_id_line().value_or("");
+      const std::string line = chips::usbIdLine().value_or("");
       if (line.starts_with("low")) {
         if (inserted_ || ShowCable()) CheckStick();
         cable_countdown_ = kCableSeconds;

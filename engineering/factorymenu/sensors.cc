@@ -170,7 +170,7 @@ void wait_for_finger(const std::atomic<bool>& running, int row) {
 
 void sensor_start() {
   if (sensor_switch) return;
-  const auto hardware = chips::open_hardware<sensors_poll_device_t>(SENSORS_HARDWARE_MODULE_ID, SENSORS_HARDWARE_POLL);
+  const auto hardware = chips::openHardware<sensors_poll_device_t>(SENSORS_HARDWARE_MODULE_ID, SENSORS_HARDWARE_POLL);
   if (!hardware.device) {
     menu_log("mmitest %s failed (%s)", hardware.module ? "sensors_open()" : "hw_get_module()",
              strerror(-hardware.error));

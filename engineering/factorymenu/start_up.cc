@@ -1,10 +1,12 @@
 #include "engineering/factorymenu/start_up.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <spawn.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <string>
 #include <thread>
 
@@ -49,13 +51,15 @@ bool make_log(const std::string& log) {
   return true;
 }
 
+// Opens the channel again and again: the modem may start late, or anew.
 void drain(const std::string& path) {
-  const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
-  if (fd < 0) menu_error("open readback channel %s faild", path.c_str());
   for (bool failed = false;; failed = true) {
+    const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+    if (fd < 0 && !failed) menu_error("open readback channel %s faild", path.c_str());
     char bytes[2048];
     while (read(fd, bytes, sizeof bytes) > 0) failed = false;
     if (!failed) menu_error("mmitest [fp:%d] read stty_lte0 length error", fd);  // not each second: logs have no limit
+    if (fd >= 0) close(fd);
     sleep(1);
   }
 }
@@ -63,15 +67,19 @@ void drain(const std::string& path) {
 // False when the connection ended before the modem was alive.
 bool hears_modem(int fd) {
   menu_log("Monioring modem state on socket control_modem...");
-  while (true) {
+  // Nobody repeats it for a program that begins when the modem is alive already.
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+  while (std::chrono::steady_clock::now() < deadline) {
+    pollfd wait = {fd, POLLIN, 0};
+    if (poll(&wait, 1, 1000) <= 0) continue;
     char message[128 + 1];
     const ssize_t length = read(fd, message, sizeof message - 1);
-    if (length < 0 && errno == EINTR) continue;
     if (length <= 0) return false;
     message[length] = '\0';
     menu_log("read numRead=%zd, buf=%s", length, message);
-    if (strstr(message, "Modem Alive")) return true;
+    if (strstr(message, "Modem Alive")) break;
   }
+  return true;
 }
 
 }  // namespace

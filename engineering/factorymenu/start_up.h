@@ -10,7 +10,7 @@ void test_printlog_thread();
 // Whether the kernel was started with the parameter "modem=shutdown".
 bool factrory_parse_cmdline();
 
-// Returns when the modem's control daemon reports that the modem is alive.
+// Returns when the modem's control daemon reports that the modem is alive, or has nothing to report for long.
 void detect_modem_control();
 
 // Reads and drops what the modem says on its two read-back channels, on threads that run for ever.

@@ -70,6 +70,18 @@ TEST_F(StartUpTest, WaitsForAModemThatTheKernelSwitchedOff) {
   EXPECT_EQ(send(daemon, "Modem Alive", 11, 0), 11);
   EXPECT_TRUE(Shows("* orvessa factory test"));
   close(daemon);
+
+  // It has said so before this program began.
+  handset_.Kill(menu_, SIGKILL);
+  handset_.Wait(menu_);
+  handset_.Write("/dev/graphics/fb0", std::string(handset_.Read("/dev/graphics/fb0").size(), '\0'));
+  menu_ = handset_.StartProgram(PROGRAM);
+  const int silent_daemon = accept(server, nullptr, nullptr);
+  ASSERT_TRUE(platform::Eventually([&] { return !LogLines("Monioring modem state").empty(); }));
+  usleep(100'000);
+  handset_.Script("steady_clock", "ahead 30\n");
+  EXPECT_TRUE(Shows("* orvessa factory test"));
+  close(silent_daemon);
   close(server);
 }
 

@@ -81,6 +81,10 @@ TEST_F(StorageTest, AStickHasToBeFoundOnTheOtgCable) {
   ASSERT_TRUE(platform::Eventually(lists_samples));
   Choose("> test otg");
   EXPECT_TRUE(Records(kOtg, kFail)) << handset_.Output(menu_);
+  ASSERT_TRUE(platform::Eventually(lists_samples));
+  PressAndWait(kRightButton);
+  Choose("> sampling items test report");
+  EXPECT_TRUE(Shows("test otg:fail"));
 }
 
 }  // namespace

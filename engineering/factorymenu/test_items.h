@@ -23,7 +23,8 @@ extern const std::span<const TestItem> sampling_items;
 // Automatic runs judge these without a screen, after the others.
 extern const std::span<const TestItem> background_checks;
 
-// The rows of the reports; some tests have two. The last two are the sampling report.
+// The rows of the phone's report, where some tests have two, and without the first those of the board's. The sampling
+// report has the sampling items.
 extern const std::span<const TestItem> report_items;
 
 // What an automatic run goes through: the phone's tests without the internal memory and the clock.
@@ -32,7 +33,9 @@ std::vector<TestItem> automatic_items();
 // Those whose test is enabled.
 std::vector<TestItem> enabled_items(std::span<const TestItem> items);
 
-// Runs an item on a new screen with its title, records its result and logs how long it took. Menu thread only.
+// Runs an item on a new screen with its title and logs how long it took. Since the handset may be switched off at any
+// time, an earlier pass is gone from the result file before the test begins, and its result is there when it ends. Menu
+// thread only.
 Verdict run_item(const TestItem& item);
 
 }  // namespace factorymenu

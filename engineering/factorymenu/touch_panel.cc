@@ -178,7 +178,6 @@ class TwoBlocks {
 
 Verdict test_tp_start() {
   ui_clear_screen();
-  ui_clear_screen();
   EdgeTrace trace;
   return run_touch_test([&](const input_event& event) { return trace.Handle(event); });
 }

@@ -9,7 +9,7 @@
 namespace factorymenu {
 
 std::string read_value(const std::string& path) {
-  const auto value = chips::read_value(path, 4096);
+  const auto value = chips::readValue(path, 4096);
   if (!value) menu_error("%s: read failed", path.c_str());
   return value.value_or("");
 }
@@ -17,7 +17,7 @@ std::string read_value(const std::string& path) {
 int read_number(const std::string& path) { return atoi(read_value(path).c_str()); }
 
 bool write_value(const std::string& path, const std::string& value) {
-  const bool good = chips::write_value(path, value);
+  const bool good = chips::writeValue(path, value);
   if (!good) menu_error("%s: write failed", path.c_str());
   return good;
 }

@@ -46,7 +46,7 @@ Verdict test_wifi_start() {
   ui_print(2, kWhite, "scanning...");
   gfx_flip();
 
-  if (eng_wifi_scan_start() == 0) scanner.wait_for_scan();
+  if (eng_wifi_scan_start() == 0) scanner.waitForScan();
   const std::vector<chips::AccessPoint> found = scanner.wifiGetAPs();
   show_access_points(3, found);
   ui_clear_rows(2, 1);
@@ -56,7 +56,7 @@ Verdict test_wifi_start() {
 }
 
 Verdict wifi_quick_check() {
-  scanner.wait_for_scan();
+  scanner.waitForScan();
   return scanner.wifiGetAPs().empty() ? kFail : kPass;
 }
 

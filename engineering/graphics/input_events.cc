@@ -3,9 +3,11 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <poll.h>
+#include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -17,18 +19,30 @@ static_assert(sizeof(void*) != 4 || sizeof(input_event) == 16);
 
 static std::vector<pollfd> devices;
 
+// Their numbers, in order; there may be gaps.
+static std::vector<int> event_devices() {
+  std::vector<int> numbers;
+  DIR* folder = opendir(platform::DevicePath("/dev/input").c_str());
+  if (!folder) return numbers;
+  while (const dirent* entry = readdir(folder)) {
+    if (strncmp(entry->d_name, "event", 5) == 0) numbers.push_back(atoi(entry->d_name + 5));
+  }
+  closedir(folder);
+  std::sort(numbers.begin(), numbers.end());
+  return numbers;
+}
+
+static int open_event_device(int number, int flags) {
+  return open(platform::DevicePath("/dev/input/event" + std::to_string(number)).c_str(), flags | O_CLOEXEC);
+}
+
 void input_init() {
   constexpr size_t kMaxDevices = 16;
   devices.clear();
-  DIR* folder = opendir(platform::DevicePath("/dev/input").c_str());
-  if (!folder) return;
-  for (dirent* entry; devices.size() < kMaxDevices && (entry = readdir(folder));) {
-    if (strncmp(entry->d_name, "event", 5) != 0) continue;
-    const std::string path = platform::DevicePath(std::string("/dev/input/") + entry->d_name);
-    const int fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  for (int number : event_devices()) {
+    const int fd = devices.size() < kMaxDevices ? open_event_device(number, O_RDONLY) : -1;
     if (fd >= 0) devices.push_back({fd, POLLIN, 0});
   }
-  closedir(folder);
 }
 
 int input_get_event(input_event* event, bool dont_wait) {
@@ -53,6 +67,16 @@ std::string input_name(int fd) {
   char name[256] = {};
   if (platform::DeviceRequest(fd, EVIOCGNAME(sizeof name - 1), name) < 0) return "";
   return name;
+}
+
+int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts) {
+  for (int number : event_devices()) {
+    const int fd = open_event_device(number, flags);
+    if (fd < 0) continue;
+    if (accepts(input_name(fd))) return fd;
+    close(fd);
+  }
+  return -1;
 }
 
 int AxisRange::ToPixels(int value, int pixels) const {

@@ -2,6 +2,7 @@
 
 #include <linux/input.h>
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -20,6 +21,9 @@ std::optional<input_event> next_event(int fd, int milliseconds);
 
 // The name of an open input device; empty on failure.
 std::string input_name(int fd);
+
+// Opens the first event device whose name is accepted, or gives -1.
+int open_input_device(int flags, const std::function<bool(const std::string& name)>& accepts);
 
 // The range of an absolute axis.
 struct AxisRange {
