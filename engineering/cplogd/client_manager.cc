@@ -5,6 +5,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <utility>
+
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_controller.h"
 #include "engineering/trusted_peers/trusted_peers.h"
@@ -40,10 +42,11 @@ void ClientManager::process(int) {
     return;
   }
   if (!is_client_trusted(fd)) {
-    info_log("client is not trusted");
+    if (!std::exchange(refusing_, true)) info_log("client is not trusted");  // one may try for ever
     close(fd);
     return;
   }
+  refusing_ = false;
   if (fcntl(fd, F_SETFL, O_NONBLOCK) < 0) err_log("set accepted socket to O_NONBLOCK error");
   clients_.push_back(std::make_unique<ClientHandler>(controller_, *this, fd));
   clients_.back()->add_events(POLLIN);

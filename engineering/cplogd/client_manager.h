@@ -24,6 +24,7 @@ class ClientManager : public FdHandler {
 
  private:
   LogController& controller_;
+  bool refusing_ = false;  // the last client was a stranger
   std::vector<std::unique_ptr<ClientHandler>> clients_;
 };
 

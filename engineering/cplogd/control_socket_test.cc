@@ -154,6 +154,7 @@ TEST_F(ControlSocket, IsThereWithTheSystemsOwnConfiguration) {
     EXPECT_EQ(Ask(client, "SAVE_RINGBUF "s + cp), "ERROR 5\n");  // known, but off
   }
   EXPECT_EQ(Ask(client, "ENABLE_MD"), "OK\n");
+  std::filesystem::remove_all(handset_.Path("/data/local/tmp/cplogd"));  // engineers tidy up there
   EXPECT_EQ(Ask(client, "DISABLE_MD"), "OK\n");
   EXPECT_EQ(handset_.Read(kConfigFile), handset_.Read("/system/etc/tarn_modem.conf"));
 }
@@ -187,6 +188,9 @@ TEST_F(ControlSocket, HasNeitherAnswersNorPlacesForStrangers) {
   }
   property_set("ro.eng.client_uids", std::to_string(getuid()).c_str());
   EXPECT_EQ(Ask(Connect(), "GET_LOG_FILE_SIZE"), "OK 16\n");
+  const std::string output = handset_.Output(daemon_), refusal = "client is not trusted";
+  EXPECT_NE(output.find(refusal), std::string::npos);
+  EXPECT_EQ(output.find(refusal), output.rfind(refusal));
 }
 
 }  // namespace

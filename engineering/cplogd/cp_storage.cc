@@ -27,7 +27,7 @@ ssize_t CpStorage::append(const void* data, size_t size) {
   if (!medium) return -1;
   if (log_ && !log_->exists()) {
     log_->close();
-    if (CpDirectory* directory = medium->find_cp_dir(cp_name_)) directory->file_removed(log_);
+    if (CpDirectory* directory = medium->find_cp_dir(cp_name_)) directory->forget_missing_files();
     log_.reset();
   }
   while (medium->check_quota(LogFile::kBufferSize) < 0) {
@@ -49,6 +49,20 @@ ssize_t CpStorage::append(const void* data, size_t size) {
 std::shared_ptr<LogFile> CpStorage::create_file(const std::string& name, FileType type, Medium where) {
   MediaStorage* medium = prepare_medium(where);
   return medium ? medium->create_file(cp_name_, name, type) : nullptr;
+}
+
+bool CpStorage::save_memory(const tm& time, const std::string& memory_file) {
+  const std::shared_ptr<LogFile> file =
+      create_file(cp_name_ + "_memory_" + time_stamp(time) + ".mem", FileType::kMemoryDump);
+  if (!file) {
+    info_log("create dump mem file failed");
+    return false;
+  }
+  const bool saved = file->copy(memory_file) == 0;
+  file->close();
+  if (file->size() == 0) remove_file(file);
+  info_log("dump proc memory: %s %s.", memory_file.c_str(), saved ? "successfully" : "failed");
+  return saved;
 }
 
 void CpStorage::remove_file(const std::shared_ptr<LogFile>& file) {
@@ -79,14 +93,14 @@ MediaStorage* CpStorage::prepare_medium(Medium medium) {
 int CpStorage::start_log_file(MediaStorage& medium) {
   if (!start_pause_.is_over()) return -1;
   if (CpDirectory* directory = medium.find_cp_dir(cp_name_)) directory->rotate_log_files();
-  bool dir_created = false;
-  log_ = medium.create_log_file(cp_name_, &dir_created);
+  bool is_first;
+  log_ = medium.create_log_file(cp_name_, &is_first);
   if (!log_) {
     start_pause_.start();
     return -1;
   }
   in_callback_ = true;
-  if (dir_created && new_dir_callback_) new_dir_callback_();
+  if (is_first && first_log_callback_) first_log_callback_();
   if (new_log_callback_) new_log_callback_(*log_);
   in_callback_ = false;
   return 0;

@@ -27,13 +27,15 @@ class CpStorage {
 
   // Called for every new log file before the first data goes in; may write to the file.
   void set_new_log_callback(std::function<void(LogFile&)> callback) { new_log_callback_ = std::move(callback); }
-  // Called for every new directory of this CP; may create files in it with create_file.
-  void set_new_dir_callback(std::function<void()> callback) { new_dir_callback_ = std::move(callback); }
+  // Called for the first log file in each directory of this CP; may create files beside it with create_file.
+  void set_first_log_callback(std::function<void()> callback) { first_log_callback_ = std::move(callback); }
 
   // Appends to the log. The bytes taken, or negative when they are lost, which the system's log then says.
   ssize_t write(const void* data, size_t size);
   // Null on failure.
   std::shared_ptr<LogFile> create_file(const std::string& name, FileType type, Medium medium = Medium::kCurrent);
+  // Saves what the kernel shows of the CP's memory after an assert at that time. False when that is not all.
+  bool save_memory(const tm& time, const std::string& memory_file);
   // Closes the file and deletes it from the disk.
   void remove_file(const std::shared_ptr<LogFile>& file);
   int check_quota(Medium medium);  // 0, or -1 when there is no room
@@ -53,7 +55,7 @@ class CpStorage {
   StorageManager& manager_;
   const std::string cp_name_;
   std::function<void(LogFile&)> new_log_callback_;
-  std::function<void()> new_dir_callback_;
+  std::function<void()> first_log_callback_;
   std::shared_ptr<LogFile> log_;
   bool losing_ = false;  // the last data
   Pause start_pause_;    // after a log file that could not be made

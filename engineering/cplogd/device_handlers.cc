@@ -55,6 +55,11 @@ int DeviceFileHandler::open() {
   return fd_;
 }
 
+void DeviceFileHandler::drop_input() {
+  for (int reads = 0; owns_fd_ && reads < 32 && read(fd_, data_.buffer.data(), data_.buffer.size()) > 0; ++reads) {
+  }
+}
+
 void DeviceFileHandler::process(int events) {
   if (!(events & POLLIN)) {
     info_log("file %s unexpected event %#x", path_.c_str(), events);
@@ -85,8 +90,16 @@ DiagDeviceHandler::DiagDeviceHandler(Multiplexer& multiplexer, int borrowed_fd)
     : DeviceFileHandler(multiplexer, borrowed_fd, kDiagBufferSize) {}
 
 bool DiagDeviceHandler::process_data(DataBuffer& data) {
-  if (consumer_) return consumer_->process(data);
-  info_log("No data consumer for %s", path().c_str());
+  if (!consumer_) {
+    info_log("No data consumer for %s", path().c_str());
+    return true;
+  }
+  if (!save_log_) return consumer_->process(data);
+  // This object may be gone after either of the two.
+  const std::vector<uint8_t> log(data.data(), data.data() + data.length);
+  const auto save_log = save_log_;
+  consumer_->process(data);
+  save_log(log.data(), log.size());
   return true;
 }
 

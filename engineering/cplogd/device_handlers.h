@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engineering/cplogd/multiplexer.h"
@@ -45,7 +46,8 @@ class DeviceFileHandler : public FdHandler {
   ~DeviceFileHandler() override;
   void process(int events) override;
 
-  int open();  // the descriptor, or -1
+  int open();         // the descriptor, or -1
+  void drop_input();  // what a device of its own holds by now
 
  protected:
   // Takes the data and clears the buffer. True: stop reading for now, this object may be gone.
@@ -65,12 +67,15 @@ class DiagDeviceHandler : public DeviceFileHandler {
   DiagDeviceHandler(Multiplexer& multiplexer, int borrowed_fd);
 
   void set_consumer(DataConsumer* consumer) { consumer_ = consumer; }
+  // For a device that goes on with its log between the answers: takes all that comes, after the consumer.
+  void set_log(std::function<void(const uint8_t* data, size_t size)> save) { save_log_ = std::move(save); }
 
  protected:
   bool process_data(DataBuffer& data) override;
 
  private:
   DataConsumer* consumer_ = nullptr;
+  std::function<void(const uint8_t*, size_t)> save_log_;
 };
 
 }  // namespace cplogd

@@ -13,8 +13,8 @@
 
 namespace cplogd {
 
-// What the exchanges share: the file that they fill, 3 seconds of patience with the modem, and the end in failure when
-// the medium is removed.
+// What the exchanges share: the file that they fill, 3 seconds of patience with the modem, and the end when the medium
+// is removed.
 class FileConsumer : public DataConsumer {
  public:
   using DataConsumer::DataConsumer;
@@ -27,6 +27,7 @@ class FileConsumer : public DataConsumer {
   // Closes the file, and deletes it when it is not to be kept. Nothing more happens by itself afterwards.
   void end(bool keep_file);
   virtual void read_timeout() = 0;
+  virtual void give_up();  // keeps what there is and reports a failure
 
   std::shared_ptr<LogFile> file_;
   DiagDecoder decoder_;
@@ -47,10 +48,9 @@ class ModemDumpConsumer : public FileConsumer {
 
  private:
   void read_timeout() override;
-  void fall_back();
-  bool save_dump_file();
+  void give_up() override;  // copies the memory file instead
 
-  const std::string file_name_;  // without its ending
+  const tm time_;
   const std::string memory_file_;
 };
 

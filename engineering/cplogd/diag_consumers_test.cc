@@ -159,9 +159,11 @@ TEST(DataConsumers, EndWhenTheCardGoes) {
   Exchange dump(test, "cp_wcdma"), ring_buffer(test, "cp_wcn");
   dump.start<ModemDumpConsumer>("cp_wcdma", kAssertTime, "/proc/cpw/mem");
   ring_buffer.start<CpRingBufConsumer>("cp_wcn");
+  test.handset.Write("/proc/cpw/mem", "memory");
   std::filesystem::remove_all(test.handset.Path(card));
   EXPECT_EQ(dump.storage->write("x", 1), 1);
-  EXPECT_EQ(dump.result, Result::kFailure);
+  EXPECT_EQ(dump.result, Result::kSuccess);
+  EXPECT_EQ(test.files()[std::string(kDumpName) + ".mem"], "memory");
   EXPECT_EQ(ring_buffer.result, Result::kFailure);
   // The list holds nobody who is gone.
   std::filesystem::create_directories(test.handset.Path(card));

@@ -49,10 +49,11 @@ FileNameInfo parse_file_name(const std::string& name) {
     return {};
   }
   if (name.ends_with(".version")) return {FileType::kVersion, "", 0};
-  if (name.ends_with(".dmp")) {
+  const bool is_capture = name.find("_wiq_") != std::string::npos;
+  if (is_capture || name.ends_with(".dmp") || name.ends_with(".mem")) {
     for (size_t mark = name.find('_'); mark != std::string::npos; mark = name.find('_', mark + 1)) {
       const std::string time = time_at(name, mark + 1);
-      if (!time.empty()) return {FileType::kMemoryDump, time, 0};
+      if (!time.empty()) return {is_capture ? FileType::kWcdmaIq : FileType::kMemoryDump, time, 0};
     }
     return {};
   }

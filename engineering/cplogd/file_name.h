@@ -23,7 +23,7 @@ tm local_time(time_t when = time(nullptr));
 // TIME as it stands in the names.
 std::string time_stamp(const tm& time);
 
-// What the name of a file found on the disk tells. Ring buffers, sleep logs, I/Q files and .mem dumps count as kOther.
+// What the name of a file found on the disk tells. Ring buffers and sleep logs count as kOther.
 struct FileNameInfo {
   FileType type = FileType::kOther;
   std::string time;     // the digits of TIME: earlier times compare less

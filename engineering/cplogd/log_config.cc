@@ -1,7 +1,6 @@
 #include "engineering/cplogd/log_config.h"
 
 #include <cutils/properties.h>
-#include <sys/stat.h>
 
 #include <algorithm>
 #include <fstream>
@@ -45,13 +44,9 @@ int LogConfig::read_config(int argc, char** argv) {
       if (parse_line(keyword, arguments) < 0) err_log("invalid line: %d\n", number);
     });
   };
-  if (read() < 0) {
-    const std::string path = platform::DevicePath(kWorkingFile);
-    mkdir(path.substr(0, path.rfind('/')).c_str(), 0770);
-    if (copy_file(kDefaultFile, kWorkingFile) < 0 || read() < 0) {
-      err_log("can not open %s", kWorkingFile);
-      return -1;
-    }
+  if (read() < 0 && (copy_file(kDefaultFile, kWorkingFile) < 0 || read() < 0)) {
+    err_log("can not open %s", kWorkingFile);
+    return -1;
   }
   propget_wan_modem_type();
   return 0;

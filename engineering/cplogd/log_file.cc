@@ -65,6 +65,7 @@ ssize_t LogFile::write(const void* data, size_t size) {
     set_size(size_ + size);
     return size;
   }
+  make_room_(size);
   const size_t buffered = buffer_.size();
   const size_t written = write_both(fd_, buffer_, data, size);
   if (written == buffered + size) {
@@ -123,6 +124,7 @@ int LogFile::copy(const std::string& source_path) {
   std::vector<uint8_t> piece(kBufferSize);
   ssize_t count;
   do {
+    make_room_(piece.size());
     count = read(source, piece.data(), piece.size());
     if (count > 0 && write_data(piece.data(), count) < 0) count = -1;
   } while (count > 0);

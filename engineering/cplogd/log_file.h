@@ -4,8 +4,10 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engineering/cplogd/file_name.h"
@@ -25,6 +27,7 @@ class LogFile {
   LogFile& operator=(const LogFile&) = delete;
 
   const std::string& name() const { return name_; }
+  std::string cp_name() const { return directory_.substr(directory_.rfind('/') + 1); }
   FileType type() const { return type_; }
   uint64_t size() const { return size_; }  // with what is still in the buffer
   bool is_open() const { return fd_ >= 0; }
@@ -33,6 +36,8 @@ class LogFile {
   bool exists() const;  // readable and writable
 
   int open();  // creates it empty; 0 or -1
+  // Called with the size of what write and copy are about to put on the disk.
+  void set_room_maker(std::function<void(uint64_t size)> make_room) { make_room_ = std::move(make_room); }
   // Buffered. All of the data is taken or none: its size, or -1.
   ssize_t write(const void* data, size_t size);
   // Past the buffer, and not counted until update_size. For the I/Q save thread, while the loop leaves the file alone.
@@ -63,6 +68,7 @@ class LogFile {
   int fd_ = -1;
   std::chrono::steady_clock::time_point closed_at_;
   std::vector<uint8_t> buffer_;
+  std::function<void(uint64_t)> make_room_ = [](uint64_t) {};
 };
 
 }  // namespace cplogd

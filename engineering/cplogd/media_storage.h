@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "engineering/cplogd/cp_set_directory.h"
@@ -11,7 +13,9 @@
 namespace cplogd {
 
 // One medium: its log sets under TOP = PARENT/modem_log, and how much they may take. A new set begins whenever logging
-// begins on the medium. Loop thread only.
+// begins on the medium. Recordings (memory dumps and I/Q captures) can be larger than all logs may be, and somebody
+// waits for them: the newest dump and the newest capture of each CP come on top of the quota, and go only when the disk
+// has no room for logs beside them. Loop thread only.
 class MediaStorage {
  public:
   void set_quota(uint64_t bytes) { quota_ = bytes; }  // 0 is none
@@ -35,7 +39,8 @@ class MediaStorage {
   // Null when there is none or the CP has no directory in it.
   CpDirectory* find_cp_dir(const std::string& cp_name) const;
 
-  std::shared_ptr<LogFile> create_log_file(const std::string& cp_name, bool* dir_created);  // null on failure
+  // Null on failure. `is_first` tells whether it is the only log in its directory.
+  std::shared_ptr<LogFile> create_log_file(const std::string& cp_name, bool* is_first);
   std::shared_ptr<LogFile> create_file(const std::string& cp_name, const std::string& name, FileType type);
   bool remove_file(const std::shared_ptr<LogFile>& file);  // false when it is not on this medium
 
@@ -43,10 +48,16 @@ class MediaStorage {
   int check_quota(uint64_t coming = 0);
 
  private:
+  // The newest one of each CP, type and state (is it still being written?).
+  using Recordings = std::map<std::tuple<std::string, FileType, bool>, std::shared_ptr<LogFile>>;
+
+  Recordings newest_recordings() const;
+  uint64_t counted() const;
+  uint64_t free_space() const;
   uint64_t room() const;
+  void make_disk_room(uint64_t coming);
   int make_top_dir();
-  uint64_t trim(uint64_t wanted);
-  uint64_t trim_iq_files(uint64_t wanted, bool newest_too);
+  uint64_t trim(uint64_t wanted, bool newest_recordings_too);
 
   uint64_t quota_ = 0;
   uint32_t max_log_file_size_ = 512 << 20;
@@ -58,7 +69,7 @@ class MediaStorage {
   const std::shared_ptr<uint64_t> usage_ = std::make_shared<uint64_t>(0);
   std::vector<std::unique_ptr<CpSetDirectory>> sets_;  // oldest first
   CpSetDirectory* current_ = nullptr;
-  std::vector<std::weak_ptr<LogFile>> iq_files_;  // made by this process, oldest first
+  std::vector<std::weak_ptr<LogFile>> recordings_;  // dumps and captures, oldest first
   Pause rescan_pause_;
 };
 

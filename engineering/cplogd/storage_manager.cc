@@ -26,9 +26,10 @@ void StorageManager::set_overwrite(bool overwrite) {
 }
 
 int StorageManager::init(const std::string& external_path) {
-  external_path_ = external_path;
+  given_path_ = external_path;
   if (internal_.init(tarn_dir_ ? "/data/tarn" : "/data", tarn_dir_) < 0) return -1;
-  if (is_card_available() && init_ext_stor() < 0) info_log("init external storage failure");
+  find_card();
+  if (!card_path_.empty() && init_ext_stor() < 0) info_log("init external storage failure");
   if (monitor_.init() < 0) {
     info_log("Netlink socket init fail.");
     return -1;
@@ -42,7 +43,8 @@ std::unique_ptr<CpStorage> StorageManager::create_storage(const std::string& cp_
 
 void StorageManager::clear_logs() {
   close_files();
-  if (!external_.is_initialized() && is_card_available()) init_ext_stor();
+  find_card();
+  if (!external_.is_initialized() && !card_path_.empty()) init_ext_stor();
   for (MediaStorage* medium : {&internal_, &external_}) {
     if (medium->is_initialized()) medium->clear();
   }
@@ -51,46 +53,31 @@ void StorageManager::clear_logs() {
 
 std::string StorageManager::current_top_dir() const { return current_ ? current_->top_dir() : ""; }
 
-StorageManager::CallbackHandle StorageManager::add_medium_changed_callback(std::function<void()> callback) {
-  medium_changed_[++last_handle_] = std::move(callback);
-  return last_handle_;
-}
-
 StorageManager::CallbackHandle StorageManager::add_medium_removed_callback(std::function<void()> callback) {
   medium_removed_[++last_handle_] = std::move(callback);
   return last_handle_;
 }
 
-void StorageManager::remove_callback(CallbackHandle handle) {
-  medium_changed_.erase(handle);
-  medium_removed_.erase(handle);
-}
+void StorageManager::remove_callback(CallbackHandle handle) { medium_removed_.erase(handle); }
 
 void StorageManager::check_media_change() {
-  const bool card_available = is_card_available();
-  if (card_available && current_ != &external_ && card_pause_.is_over()) {
-    info_log("Storage changing to external SD");
+  find_card();
+  if (!card_path_.empty() && current_ != &external_ && card_pause_.is_over()) {
     const bool ready = external_.is_initialized() || init_ext_stor() == 0;
     if (!ready) info_log("init SD card failed");
-    if (ready && switch_to(external_)) return;
+    if (ready && external_.log_file_limit() > 0) {  // else the card is full
+      info_log("Storage changing to external SD");
+      if (switch_to(external_)) return;
+    }
     card_pause_.start();
   }
-  if (!card_available && current_ == &external_) {
-    info_log("sd card is umounted!");
-    current_ = nullptr;
-    call(medium_removed_);
-    close_files();
-  }
-  if (!card_available) external_.forget();
   if (!current_) switch_to(internal_);
 }
 
 void StorageManager::process_block_event(const BlockEvent& event) {
-  if (event.added && card_removed_) {
-    // The same card again or another one: the mount table tells.
-    card_removed_ = false;
-    external_path_.clear();
-  } else if (!event.added && event.major == major_ && event.minor == minor_) {
+  if (event.added) {
+    card_removed_ = false;  // the same card again or another one: the mount table tells
+  } else if (event.major == major_ && event.minor == minor_) {
     card_removed_ = true;
     close_files();
   }
@@ -102,58 +89,58 @@ MediaStorage* StorageManager::medium(Medium medium) {
   return asked.is_initialized() ? &asked : nullptr;
 }
 
-bool StorageManager::is_card_available() {
-  if (card_removed_) return false;
-  return external_path_.empty() ? check_vfat_mount() : is_accessible(external_path_);
+// Each time anew: a card that is unmounted leaves its folder behind, and another one may come in its place.
+void StorageManager::find_card() {
+  std::string path;
+  if (!card_removed_) path = given_path_.empty() ? check_vfat_mount() : given_path_;
+  if (!is_accessible(path)) path.clear();
+  if (path == card_path_) return;
+  card_path_ = path;
+  external_.forget();
+  if (current_ == &external_) {
+    info_log("sd card is umounted!");
+    current_ = nullptr;
+    const auto callbacks = medium_removed_;
+    for (const auto& [handle, callback] : callbacks) {
+      if (medium_removed_.contains(handle)) callback();
+    }
+    close_files();
+  }
+  if (path.empty() || !given_path_.empty()) return;
+  info_log("major number: %u, minor number: %u.", major_, minor_);
+  info_log("sd card is mounted at path: %s.", path.c_str());
 }
 
-// A card's line begins with its device, as in "/dev/block/vold/public:179,1 /storage/sdcard0 vfat rw".
-bool StorageManager::check_vfat_mount() {
+// Where the card is mounted, "" when there is none. Its line begins with its device, as in
+// "/dev/block/vold/public:179,1 /storage/sdcard0 vfat rw".
+std::string StorageManager::check_vfat_mount() {
   std::ifstream mounts(platform::DevicePath("/proc/mounts"));
-  if (!mounts) {
-    err_log("can't open /proc/mounts");
-    return false;
-  }
+  if (!mounts) err_log("can't open /proc/mounts");
   for (std::string line; std::getline(mounts, line);) {
     if (line.find(" vfat ") == std::string::npos) continue;
     std::string device, path, type;
     std::istringstream(line) >> device >> path >> type;
     const size_t colon = device.find(':');
-    unsigned major, minor;
-    if (colon == std::string::npos || type != "vfat" || sscanf(&device[colon], ":%u,%u", &major, &minor) != 2) continue;
-    if (!is_accessible(path)) return false;
-    major_ = major;
-    minor_ = minor;
-    external_path_ = path;
-    info_log("major number: %u, minor number: %u.", major, minor);
-    info_log("sd card is mounted at path: %s.", path.c_str());
-    return true;
+    if (colon == std::string::npos || type != "vfat") continue;
+    if (sscanf(&device[colon], ":%u,%u", &major_, &minor_) == 2) return path;
   }
-  return false;
+  return "";
 }
 
 int StorageManager::init_ext_stor() {
   if (tarn_dir_) info_log("CP log saved to tarn/modem_log");
-  return external_.init(external_path_ + (tarn_dir_ ? "/tarn" : ""), tarn_dir_);
+  return external_.init(card_path_ + (tarn_dir_ ? "/tarn" : ""), tarn_dir_);
 }
 
 bool StorageManager::switch_to(MediaStorage& medium) {
   if (!medium.create_cp_set()) return false;
   close_files();
   current_ = &medium;
-  call(medium_changed_);
   return true;
 }
 
 void StorageManager::close_files() {
   for (CpStorage* storage : storages_) storage->close();
-}
-
-void StorageManager::call(const Callbacks& callbacks) {
-  const Callbacks now = callbacks;
-  for (const auto& [handle, callback] : now) {
-    if (callbacks.contains(handle)) callback();
-  }
 }
 
 }  // namespace cplogd

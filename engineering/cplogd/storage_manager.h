@@ -40,11 +40,9 @@ class StorageManager {
   // The top directory (".../modem_log") of the current medium; empty when none is current yet.
   std::string current_top_dir() const;
 
-  // The callbacks may add and remove callbacks. Changed: after another medium became the current one. Removed: while
-  // the files on the removed medium can still be closed.
-  CallbackHandle add_medium_changed_callback(std::function<void()> callback);
+  // Called while the files on the removed medium can still be closed. May add and remove callbacks.
   CallbackHandle add_medium_removed_callback(std::function<void()> callback);
-  void remove_callback(CallbackHandle handle);  // of either list; 0 is none
+  void remove_callback(CallbackHandle handle);  // 0 is none
 
   // Before every write and every new file on the current medium: moves to the card when there is one, else to internal
   // storage.
@@ -54,23 +52,22 @@ class StorageManager {
 
  private:
   friend class CpStorage;
-  using Callbacks = std::map<CallbackHandle, std::function<void()>>;
 
   MediaStorage* medium(Medium medium);  // null when it is not there
-  bool is_card_available();
-  bool check_vfat_mount();
+  void find_card();
+  std::string check_vfat_mount();
   int init_ext_stor();
   bool switch_to(MediaStorage& medium);
   void close_files();
-  static void call(const Callbacks& callbacks);
 
   MediaStorage internal_;
   MediaStorage external_;
   MediaStorage* current_ = nullptr;
   bool tarn_dir_ = false;
 
-  std::string external_path_;
-  // Of the card that was found in the mount table. After it was removed there is no card until a block device comes.
+  std::string given_path_;
+  std::string card_path_;  // where find_card saw it last, "" when there was none
+  // Of the card in the mount table. After it was removed there is no card until a block device comes.
   unsigned major_ = ~0u;
   unsigned minor_ = ~0u;
   bool card_removed_ = false;
@@ -79,8 +76,7 @@ class StorageManager {
   ExtStorageMonitor monitor_;
   std::vector<CpStorage*> storages_;
   CallbackHandle last_handle_ = 0;
-  Callbacks medium_changed_;
-  Callbacks medium_removed_;
+  std::map<CallbackHandle, std::function<void()>> medium_removed_;
 };
 
 }  // namespace cplogd

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <stdio.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -65,6 +66,7 @@ int read_config_lines(
 
 int replace_file(const std::string& path, std::string_view contents) {
   const std::string target = platform::DevicePath(path), aside = target + ".new";
+  mkdir(target.substr(0, target.rfind('/')).c_str(), 0770);
   const int fd = open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0644);
   if (fd < 0) return -1;
   const bool written = write_all(fd, contents) && fsync(fd) == 0;

@@ -161,7 +161,6 @@ void WcdmaIqManager::process_stor_response(uint8_t reply) {
     info_log("IQST_SAVED received in state %d", static_cast<int>(state_));
     return;
   }
-  info_log("WCDMA I/Q saved");
   end_file();
   wait_for_buffer();
 }
@@ -210,12 +209,13 @@ int WcdmaIqManager::process_save(int fd) {
     const size_t size = std::min(kPieceSize, end - offset);
     if (file_->write_data(buffer_ + offset, size) < 0) {
       err_log("save WCDMA I/Q error");
-      break;
+      return kSave;
     }
     offset += size;
     const int command = receive_byte(fd, MSG_DONTWAIT);
     if (command == kQuit || command == kStopSaving) return command;
   }
+  info_log("WCDMA I/Q saved");
   return kSave;
 }
 

@@ -27,8 +27,8 @@ struct NvImageFile {
 };
 
 // The image, from the newest good copy; the other one is repaired when it is not the same. Without a good copy (a new
-// handset has none) it is what could be read of the origin copy, filled up with 0xFF.
-std::vector<uint8_t> ramDisk_Read(const NvImageFile& file);
+// handset has none) `is_good` is false, and the image is what could be read of the origin copy, filled up with 0xFF.
+std::vector<uint8_t> ramDisk_Read(const NvImageFile& file, bool* is_good);
 
 // 1 when both copies were written, else 0: then at least one of them is still as it was.
 int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image);
@@ -36,5 +36,5 @@ int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image);
 // The one's-complement sum of RFC 1071 over little-endian words; an odd last byte is added alone.
 uint16_t nv_checksum(const uint8_t* data, size_t size);
 
-// Also true for the sum that older versions stored: above 128 KiB they lost the carries beyond 32 bits.
+// Also true for a sum without the carries beyond 32 bits, which images above 128 KiB may have.
 bool is_nv_checksum(uint16_t stored, const uint8_t* data, size_t size);
