@@ -4,6 +4,7 @@
 
 #include "mobiletv/audio/aac_headers.h"
 #include "mobiletv/audio/fixed_point.h"
+#include "mobiletv/base/big_endian.h"
 
 namespace {
 
@@ -51,6 +52,8 @@ int AacDecoder::codec_init() {
 
 int AacDecoder::codec_frame(const uint8_t* data, int size) {
   BitInStream bits(data, size);
+  // AVI files don't say that there are headers. No frame without one begins so.
+  if (context->need_parsing == AAC_RAW && (get_be16(data) & 0xFFF6) == 0xFFF0) context->need_parsing = AAC_ADTS;
   if (context->need_parsing == AAC_ADTS && !aac_read_adts_header(*context, bits)) return -1;
   if (context->need_parsing == AAC_LATM && !aac_read_latm_header(*context, bits)) return -1;
   output_count_ = 0;
@@ -62,9 +65,9 @@ int AacDecoder::codec_frame(const uint8_t* data, int size) {
 
 bool AacDecoder::decode_elements(BitInStream& bits) {
   const int start = bits.position();
-  for (;;) {
-    sampling_index_ = aac_sampling_index(context->sample_rate);
-    if (context->aac_object_type != 2 || sampling_index_ < 0 || bits.bits_left() < 0) return false;
+  sampling_index_ = aac_sampling_index(context->sample_rate);
+  if (context->aac_object_type != 2 || sampling_index_ < 0) return false;
+  while (bits.bits_left() >= 0) {
     const auto element = static_cast<Element>(bits.get_bits(3));
     if (element == END) return true;
     const int tag = bits.get_bits(4);
@@ -85,7 +88,7 @@ bool AacDecoder::decode_elements(BitInStream& bits) {
         break;
       }
       case PROGRAM_CONFIG:
-        if (!aac_read_pce(*context, bits, start)) return false;
+        aac_skip_pce(bits, start);
         break;
       case FILL: {
         const int count = tag == 15 ? 14 + bits.get_bits(8) : tag;
@@ -96,6 +99,7 @@ bool AacDecoder::decode_elements(BitInStream& bits) {
         return false;
     }
   }
+  return false;
 }
 
 bool AacDecoder::decode_single_channel(BitInStream& bits, Element element, int tag) {

@@ -227,6 +227,25 @@ TEST(AacDecoderTest, TakesOneRawFrameOfAPacket) {
   EXPECT_EQ(player.context.out_linesize, 2048);
 }
 
+TEST(AacDecoderTest, DamageStaysInItsFrame) {
+  const CodedSound coded = library_encode("aac", make_music(kRate, 1, 0.1), kRate, 1, "b=64000:aac_coder=fast");
+  Player player(AAC_RAW, coded.extradata);
+  BitList damaged;
+  damaged.put(5 << 6, 3 + 4 + 2);  // a program's configuration
+  damaged.put(8, 4);               // 16000 Hz
+  damaged.put(0, 100);
+  avcodec_decode_frame(player.context, *make_packet(damaged.bytes.data(), damaged.bytes.size()));
+  EXPECT_EQ(player.decode(coded.packets[1]).size(), 1024u);
+  EXPECT_EQ(player.context.out_sample_rate, kRate);
+}
+
+// As in AVI files.
+TEST(AacDecoderTest, HeadersMayComeUnannounced) {
+  const CodedSound coded = library_encode("aac", make_music(kRate, 2, 0.1), kRate, 2, "b=64000:aac_coder=fast");
+  Player player(AAC_RAW, coded.extradata);
+  for (const Bytes& raw : coded.packets) EXPECT_EQ(player.decode(adts_frame(raw, 2)).size(), 2048u);
+}
+
 // The framing parser gets bytes as they come, with some that belong to no frame.
 TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
   const Bytes raw(300, 1), config = {0x12, 0x10};
@@ -241,6 +260,13 @@ TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
     EXPECT_EQ(context.need_parsing, framing);
     for (int missing : {1, 298, 302})
       EXPECT_GT(aac_find_frame_end(context, start, end - missing, &substitute), end - missing);
+
+    // A damaged header says that the frame is longer than any.
+    const Bytes endless = framing == AAC_ADTS ? Bytes{0xFF, 0xF1, 0x50, 0x83, 0xFF, 0xFF} : Bytes{0x56, 0xFF, 0xFF};
+    stream.insert(stream.begin(), endless.begin(), endless.end());
+    start = stream.data();
+    EXPECT_EQ(aac_find_frame_end(context, start, start + stream.size(), &substitute), start + stream.size());
+    stream.erase(stream.begin(), stream.begin() + endless.size());
 
     // What looks like a frame of the other kind has no other frame behind it.
     const Bytes other = framing == AAC_ADTS ? Bytes{0x56, 0xE0, 9} : Bytes{0xFF, 0xF1, 0x50, 0x80, 1, 0x9F};

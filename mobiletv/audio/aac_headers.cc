@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "mobiletv/audio/downmix.h"
 #include "mobiletv/base/big_endian.h"
 
 namespace {
@@ -73,12 +74,8 @@ int aac_sampling_index(int sample_rate) {
 
 void aac_align(BitInStream& bits, int start) { bits.skip_bits((start - bits.position()) & 7); }
 
-bool aac_read_pce(CodecContext& context, BitInStream& bits, int start) {
-  bits.skip_bits(2);  // object type
-  const int index = bits.get_bits(4);
-  if (index > 12) return false;
-  context.sample_rate = ff_mpeg4audio_sample_rates[index];
-
+void aac_skip_pce(BitInStream& bits, int start) {
+  bits.skip_bits(2 + 4);  // object type, sample rate
   int speakers = 0;
   for (int i = 0; i < 3; ++i) speakers += bits.get_bits(4);  // front, side, back: pair and tag each
   const int lfes = bits.get_bits(2), data = bits.get_bits(3), couplings = bits.get_bits(4);
@@ -89,7 +86,6 @@ bool aac_read_pce(CodecContext& context, BitInStream& bits, int start) {
   aac_align(bits, start);
   const int comment = bits.get_bits(8);
   bits.skip_bits(8 * comment);
-  return bits.bits_left() >= 0;
 }
 
 bool aac_read_audio_config(CodecContext& context, BitInStream& bits) {
@@ -109,7 +105,7 @@ bool aac_read_audio_config(CodecContext& context, BitInStream& bits) {
   const bool extension = bits.get_bits(1);
   if (configuration == 0) {
     bits.skip_bits(4);
-    if (!aac_read_pce(context, bits, start)) return false;
+    aac_skip_pce(bits, start);
   }
   if (extension) {
     if (type == 22) bits.skip_bits(16);
@@ -143,20 +139,23 @@ bool aac_read_latm_header(CodecContext& context, BitInStream& bits) {
 
 namespace {
 
-constexpr int kFrameHeaderSize = 6;
+constexpr int kFrameHeaderSize = 6, kLongestHeader = 9;
+constexpr int kLongestChannel = 768;  // in a frame, as the standard has it
 
 // The length of the frame that begins here, or 0.
 int framed_length(const uint8_t* frame, AacFraming* framing) {
   const int head = get_be16(frame);
-  int length = 0;
+  int length = 0, channels = kMostChannels;
   if (head >> 5 == 0x2B7) {
     *framing = AAC_LATM;
     length = 3 + ((head & 31) << 8 | frame[2]);
   } else if ((head & 0xFFF6) == 0xFFF0) {
     *framing = AAC_ADTS;
     length = (frame[3] & 3) << 11 | frame[4] << 3 | frame[5] >> 5;
+    const int configuration = (frame[2] & 1) << 2 | frame[3] >> 6;
+    if (configuration) channels = channels_of(configuration);
   }
-  return length > kFrameHeaderSize ? length : 0;
+  return length > kFrameHeaderSize && length <= kLongestHeader + channels * kLongestChannel ? length : 0;
 }
 
 }  // namespace

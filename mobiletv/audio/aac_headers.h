@@ -25,8 +25,9 @@ bool aac_read_audio_config(CodecContext& context, BitInStream& bits);
 bool aac_read_adts_header(CodecContext& context, BitInStream& bits);
 bool aac_read_latm_header(CodecContext& context, BitInStream& bits);
 
-// A program_config_element after its tag. It may set the sample rate only. Bytes are aligned to the bit `start`.
-bool aac_read_pce(CodecContext& context, BitInStream& bits, int start);
+// A program_config_element after its tag. Bytes are aligned to the bit `start`. What comes before it, in the header,
+// tells the same and more.
+void aac_skip_pce(BitInStream& bits, int start);
 
 // Moves to the next bit that lies a multiple of 8 behind `start`.
 void aac_align(BitInStream& bits, int start);

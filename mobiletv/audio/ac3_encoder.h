@@ -10,7 +10,7 @@
 // channels, channel_layout, sample_rate and bit_rate say what is wanted.
 //
 // It uses long transforms only, no coupling and no joint stereo, and gives all channels the same SNR offset: the
-// highest one that fits into the frame.
+// highest one that fits into the frame. Not in use today.
 class Ac3Encoder : public Encoder {
  public:
   int codec_init() override;

@@ -40,7 +40,7 @@ class PcmDecoder : public Decoder {
   int16_t xlaw_table_[256];  // of G.711 codes
 };
 
-// Takes the samples from the context's out_data[0], their size in bytes from out_linesize.
+// Takes the samples from the context's out_data[0], their size in bytes from out_linesize. Not in use today.
 class PcmEncoder : public Encoder {
  public:
   int codec_init() override;

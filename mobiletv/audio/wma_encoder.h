@@ -7,7 +7,8 @@
 // context's out_data[0]. The context's codec_id, channels, sample_rate and bit_rate, from 24000 on, say what is wanted;
 // extradata and block_align are for the container.
 //
-// A packet is one long block with a flat exponent curve. The gain is the smallest with which it fits.
+// A packet is one long block with a flat exponent curve. The gain is the smallest with which it fits. Not in
+// use today.
 class WmaEncoder : public Encoder {
  public:
   int codec_init() override;

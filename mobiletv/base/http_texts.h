@@ -1,6 +1,6 @@
 #pragma once
 
-// Status lines and content types of HTTP replies.
+// Status lines and content types of HTTP replies. Not in use today.
 inline constexpr const char* HTTP_OK = "200 OK";
 inline constexpr const char* HTTP_PARTIALCONTENT = "206 Partial Content";
 inline constexpr const char* HTTP_RANGE_NOT_SATISFIABLE = "416 Requested Range Not Satisfiable";

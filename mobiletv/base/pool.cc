@@ -15,23 +15,18 @@ namespace {
 constexpr char kTag[] = "MERODAX_API";
 
 thread_local bool guarded = false;
-thread_local bool remembered = false;  // a callback ran out
-thread_local uint8_t* thrown_at;       // where the stack ended when the latest PoolExhausted was thrown
+thread_local uint8_t* thrown_at;  // where the stack ended when the latest PoolExhausted was thrown
 
 MemCell* cell_of(void* block) { return static_cast<MemCell*>(block) - 1; }
 
 uint32_t capacity(const MemCell* cell) { return MemManager::size_of(cell) - sizeof(MemCell); }
 
-[[noreturn]] void give_up() {
-  thrown_at = static_cast<uint8_t*>(__builtin_frame_address(0));
-  if (guarded) throw PoolExhausted();
-  exit_with_msg("memory exhausted");
-}
-
 [[noreturn]] void exhausted(uint64_t size) {
   __android_log_print(ANDROID_LOG_DEBUG, kTag, "out of memory with size = %lld\n",
                       static_cast<long long>(size + sizeof(MemCell)));
-  give_up();
+  thrown_at = static_cast<uint8_t*>(__builtin_frame_address(0));
+  if (guarded) throw PoolExhausted();
+  exit_with_msg("memory exhausted");
 }
 
 MemCell* take_cell(void* parent, uint64_t size) {
@@ -100,10 +95,4 @@ void PoolGuard::caught() {
   // On ARM the sanitizer goes on forbidding the variables of the frames that an exception has ended.
   __asan_unpoison_memory_region(thrown_at, static_cast<uint8_t*>(__builtin_frame_address(0)) - thrown_at);
 #endif
-}
-
-void pool_remember() { remembered = true; }
-
-void pool_rethrow() {
-  if (std::exchange(remembered, false)) give_up();
 }

@@ -79,32 +79,6 @@ bool pool_guarded(Work work) {
   }
 }
 
-// PoolExhausted cannot pass through a C library: thrown out of one of its callbacks it ends the process. So a callback
-// does its work in pool_callback, which remembers the exhaustion for this thread, and whoever called the library asks
-// pool_rethrow right afterwards, which throws it again:
-//
-//   int get_buffer(AVCodecContext* codec, AVFrame* frame, int flags) {
-//     int result = AVERROR(ENOMEM);
-//     pool_callback([&] { result = take_picture(codec, frame); });
-//     return result;
-//   }
-//   ...
-//   const int result = avcodec_send_packet(codec, packet);
-//   pool_rethrow();
-//
-// A callback that only logs needs neither: the debug log never throws. On a thread of the library itself, where nobody
-// asks, the library learns of the failure by the callback's result alone.
-void pool_rethrow();
-void pool_remember();  // for pool_callback
-
-// Runs the work. False when the pool ran out before its end.
-template <typename Work>
-bool pool_callback(Work work) {
-  const bool complete = pool_guarded(work);
-  if (!complete) pool_remember();
-  return complete;
-}
-
 // The one owner of what `End` ends. It does what unique_ptr does, whose header takes the compiler half a second in each
 // file.
 template <typename T, typename End>

@@ -170,19 +170,4 @@ TEST(PoolTest, WhatIsHalfBuiltWhenItRunsOutIsFreed) {
   }
 }
 
-TEST(PoolTest, CallbacksPassExhaustionOnToWhoeverCalledTheLibrary) {
-  const auto exhaust = [] { pool_alloc(nullptr, 1 << 30); };
-  bool library_returned = false, went_on = false;
-  EXPECT_FALSE(pool_guarded([&] {
-    EXPECT_FALSE(pool_callback(exhaust));
-    EXPECT_TRUE(pool_callback([] {}));
-    library_returned = true;
-    pool_rethrow();
-    went_on = true;
-  }));
-  EXPECT_TRUE(library_returned);
-  EXPECT_FALSE(went_on);
-  pool_rethrow();  // once only
-}
-
 }  // namespace

@@ -57,8 +57,8 @@ void alloc_buffer(AVFrame2* frame, const BufferLayout& layout) {
 
 // A frame of the context's pool. Motion compensation may read the border without a test.
 BufferLayout frame_layout(const CodecContext& context, int width, int height) {
-  const int edge = context.codec_id == CODEC_H264 ? 32 : 16;
-  return BufferLayout(context.pix_fmt2, width, height, edge, edge);
+  constexpr int kEdge = 16;
+  return BufferLayout(context.pix_fmt2, width, height, kEdge, kEdge);
 }
 
 constexpr int kLargestSide = 4095;

@@ -3,7 +3,7 @@
 #include "mobiletv/demux/muxer.h"
 
 // Writes ASF files (asf_format.h). The output must be able to go back to its start: the header is written twice, since
-// length and number of packets are known last.
+// length and number of packets are known last. Not in use today.
 class AsfMuxer : public FFAVMuxer {
  public:
   int write_header() override;

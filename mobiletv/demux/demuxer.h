@@ -170,6 +170,7 @@ void refuse_stream(FFAVStream& stream);
 bool bind_decoder(FFAVStream& stream);
 
 extern const AVCodecInfo<Decoder> all_decoder[];
+extern const AVCodecInfo<Encoder> all_encoder[];
 
 // ---- What comes from a file
 

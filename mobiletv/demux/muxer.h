@@ -6,7 +6,7 @@
 
 // Writes frames to a file. The owner makes the streams, gives frames to them (parse_pkt or buffer_pkt), calls
 // `output_pkts` now and then and once with `force` at the end, then `write_trailer`. What the output couldn't take
-// shows in its failed(); the muxer goes on.
+// shows in its failed(); the muxer goes on. Not in use today.
 class FFAVMuxer : public FormatContext {
  public:
   // Called before the first packet. Below 0 when there can't be a file.

@@ -7,7 +7,7 @@
 
 void get_wav_header(ByteInStream& input, CodecContext& stream, int size) {
   constexpr uint32_t kExtensible = 0xFFFE;
-  constexpr int kFormatInExtension = 6;
+  constexpr int kExtensionSize = 22;
   const int64_t end = input.position() + std::max(size, 0);
   stream.codec_tag = input.get_le16();
   stream.channels = input.get_le16();
@@ -16,12 +16,14 @@ void get_wav_header(ByteInStream& input, CodecContext& stream, int size) {
   stream.block_align = input.get_le16();
   stream.bits_per_coded_sample = size >= 16 ? input.get_le16() : 8;
 
-  const int extension_size = size >= 18 ? std::min<int>(input.get_le16(), size - 18) : 0;
-  if (extension_size > 0 && read_extradata(input, stream, extension_size) && stream.codec_tag == kExtensible &&
-      extension_size >= kFormatInExtension + 2) {
-    const uint8_t* const format = &stream.extradata[kFormatInExtension];
-    stream.codec_tag = format[0] | format[1] << 8;
+  int header_size = size >= 18 ? std::min<int>(input.get_le16(), size - 18) : 0;
+  if (stream.codec_tag == kExtensible && header_size >= kExtensionSize) {
+    input.skip(2 + 4);
+    stream.codec_tag = input.get_le16();
+    input.skip(14);
+    header_size -= kExtensionSize;
   }
+  if (header_size > 0) read_extradata(input, stream, header_size);
   stream.codec_id = pcm_adjust_id(codec_get_id(codec_wav_tags, stream.codec_tag), stream.bits_per_coded_sample);
   stream.codec_type = codec_type_of(stream.codec_id);
   input.seek(end);

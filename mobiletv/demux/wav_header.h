@@ -14,8 +14,9 @@
 //   block size             16
 //   bits a sample          16, if the structure has 16 bytes or more
 //   size of what follows   16, if it has 18 or more
-//   the codec's header     with format tag 0xFFFE: bits that count (16), speakers (32), and an identifier (128) that
+//   an extension           with format tag 0xFFFE: bits that count (16), speakers (32), and an identifier (128) that
 //                          begins with the true format tag
+//   the codec's header
 
 // Reads the structure of `size` bytes at the input's position into the stream and goes to its end. A codec that the
 // player doesn't know leaves codec_id 0.

@@ -5,8 +5,8 @@
 #include "mobiletv/base/files.h"
 #include "mobiletv/base/stream_files.h"
 #include "mobiletv/network/rtsp_demuxer.h"
+#include "mobiletv/player/snapshot.h"
 #include "mobiletv/player/still_picture.h"
-#include "mobiletv/video/snapshot.h"
 
 namespace {
 

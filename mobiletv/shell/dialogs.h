@@ -9,7 +9,7 @@
 #include "mobiletv/widgets/list_view.h"
 
 // The player's dialogs and what they are made of. Whoever shows one gives its controls their places, texts and
-// handlers.
+// handlers. Not in use today.
 
 using AboutDlg = Dialog2;
 

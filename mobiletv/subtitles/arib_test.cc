@@ -132,6 +132,10 @@ TEST_F(AribCaptions, FillTheRowsOfTheOverlay) {
   EXPECT_EQ("", row(1));
   EXPECT_TRUE(overlay_.shows_at(10999));
 
+  decode_text("\x0C\xA2\x0D\xA4\x0D\xA6");
+  EXPECT_EQ("あ", row(0));
+  EXPECT_EQ("い う", row(1)) << "a third line shares the second row";
+
   decode(0, std::string("\x00\x01\x00por\x00", 7));
   decode_text("\x0Cn\xE3o");
   EXPECT_EQ("não", row(0));

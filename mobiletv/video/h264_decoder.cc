@@ -1,5 +1,7 @@
 #include "mobiletv/video/h264_decoder.h"
 
+#include <string.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -13,6 +15,7 @@ H264DecoderFF::~H264DecoderFF() {
   av_frame_free(&picture_);
   av_packet_free(&packet_);
   avcodec_free_context(&codec_);
+  av_buffer_pool_uninit(&buffers_);
 }
 
 int H264DecoderFF::codec_init() {
@@ -40,10 +43,12 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
     display_times_ |= packet_->pts < packet_time_;
     packet_time_ = packet_->pts;
   }
-  codec_->skip_frame = context->decode_late ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+  // Some streams don't say that pictures are out of order. Their first B picture seems late; the library must read it
+  // to learn the order.
+  const bool skips = context->decode_late && codec_->has_b_frames > 0;
+  codec_->skip_frame = skips ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
   int result = avcodec_send_packet(codec_, packet_);
   if (result == 0) result = avcodec_receive_frame(codec_, picture_);
-  pool_rethrow();
   if (result == AVERROR(EAGAIN)) return 0;
   return result == 0 ? output_picture() : -1;
 }
@@ -54,7 +59,6 @@ bool H264DecoderFF::codec_drain() {
   const bool waits = next && avcodec_receive_frame(codec_, next) == 0;
   if (waits) std::swap(picture_, next);
   av_frame_free(&next);
-  pool_rethrow();
   return waits && output_picture() == 0;
 }
 
@@ -92,30 +96,32 @@ int64_t H264DecoderFF::picture_time() {
 }
 
 int H264DecoderFF::get_buffer(AVCodecContext* codec, AVFrame* picture, int) {
-  auto* const decoder = static_cast<H264DecoderFF*>(codec->opaque);
-  int result = AVERROR(ENOMEM);
-  pool_callback([&] { result = decoder->take_frame(picture); });
-  return result;
-}
-
-int H264DecoderFF::take_frame(AVFrame* picture) {
   if (picture->format != AV_PIX_FMT_YUV420P && picture->format != AV_PIX_FMT_YUVJ420P) return AVERROR_PATCHWELCOME;
-  AVFrame2 frame;
-  if (avcodec_get_frame(*context, picture->width, picture->height, &frame) < 0) return AVERROR(ENOMEM);
-  // The library only counts how often the buffer is used.
-  picture->buf[0] = av_buffer_create(frame.planes[0], frame.linesize * picture->height, release_buffer, context, 0);
-  if (!picture->buf[0]) {
-    avcodec_release_frame(*context, &frame);
-    return AVERROR(ENOMEM);
+  int width = picture->width, height = picture->height, alignments[AV_NUM_DATA_POINTERS];
+  avcodec_align_dimensions2(codec, &width, &height, alignments);
+  const int linesize = FFALIGN(width, 2 * alignments[0]);  // chroma lines are halves
+  const int64_t size = planar_size(PIX_YUV420, linesize, height);
+  constexpr int64_t kMostBytes = 128 << 20;
+  if (size * (codec->refs + codec->has_b_frames + 2) > kMostBytes) return AVERROR(ENOMEM);
+
+  auto* const decoder = static_cast<H264DecoderFF*>(codec->opaque);
+  if (size != decoder->buffer_size_) {
+    av_buffer_pool_uninit(&decoder->buffers_);
+    decoder->buffers_ = av_buffer_pool_init(size, new_buffer);
+    decoder->buffer_size_ = size;
   }
-  std::copy_n(frame.planes, 3, picture->data);
-  std::fill_n(picture->linesize, 3, frame.linesize);
+  picture->buf[0] = decoder->buffers_ ? av_buffer_pool_get(decoder->buffers_) : nullptr;
+  if (!picture->buf[0]) return AVERROR(ENOMEM);
+  picture->data[0] = picture->buf[0]->data;
+  fill_planar(PIX_YUV420, picture->data, linesize, height);
+  std::fill_n(picture->linesize, 3, linesize);
   picture->extended_data = picture->data;
   return 0;
 }
 
-void H264DecoderFF::release_buffer(void* context, uint8_t* luma) {
-  AVFrame2 frame;
-  frame.planes[0] = luma;
-  avcodec_release_frame(*static_cast<CodecContext*>(context), &frame);
+// What is lost of the first pictures is grey.
+AVBufferRef* H264DecoderFF::new_buffer(size_t size) {
+  AVBufferRef* const buffer = av_buffer_alloc(size);
+  if (buffer) memset(buffer->data, 128, size);
+  return buffer;
 }

@@ -2,17 +2,20 @@
 
 #include "mobiletv/codec_base/codec_context.h"
 
+struct AVBufferPool;
 struct AVBufferRef;
 struct AVCodecContext;
 struct AVFrame;
 struct AVPacket;
 
-// Decodes H.264 with libavcodec, which puts its pictures into the frames of the stream. Packets hold one picture each,
-// in units with start codes. Pictures come out in the order of display, each with the time of its own packet: with B
-// pictures, that begins with a later packet. Where packets lack a time, as most of a file without a container do, the
-// pictures follow the last one that had one. Some containers, like AVI, only know when a picture is decoded: then the
-// times are put in order. While the context's `decode_late` is set, only pictures that others refer
-// to are decoded. 8-bit 4:2:0 is all that is accepted.
+// Decodes H.264 with libavcodec. Packets hold one picture each, in units with start codes. Pictures come out in the
+// order of display, each with the time of its own packet: with B pictures, that begins with a later packet. Where
+// packets lack a time, as most of a file without a container do, the pictures follow the last one that had one. Some
+// containers, like AVI, only know when a picture is decoded: then the times are put in order. While the context's
+// `decode_late` is set, only pictures that others refer to are decoded. 8-bit 4:2:0 is all that is accepted.
+//
+// Up to 16 pictures wait or are referred to, too many for the pool: they lie on the heap. A stream that wants more than
+// 128 MiB for them is refused.
 class H264DecoderFF : public Decoder {
  public:
   ~H264DecoderFF() override;
@@ -24,11 +27,12 @@ class H264DecoderFF : public Decoder {
 
  private:
   static int get_buffer(AVCodecContext* codec, AVFrame* picture, int flags);
-  static void release_buffer(void* context, uint8_t* luma);
-  int take_frame(AVFrame* picture);
+  static AVBufferRef* new_buffer(size_t size);
   int output_picture();
   int64_t picture_time();
 
+  AVBufferPool* buffers_ = nullptr;  // of the pictures
+  int64_t buffer_size_ = 0;
   AVCodecContext* codec_ = nullptr;
   AVPacket* packet_ = nullptr;
   AVFrame* picture_ = nullptr;   // what came out last

@@ -72,11 +72,35 @@ TEST_F(H264DecoderTest, LatePicturesAreDecodedOnlyForOthers) {
   EXPECT_GE(shown.size(), 5u);
 }
 
+// As some phones write it: pictures count in ones, and nothing says that each second one is a B picture.
+TEST_F(H264DecoderTest, OrderMayBeUnknownUntilTheFirstBPicture) {
+  const std::vector<uint8_t> kPictures[] = {
+      {0,    0, 1,    0x67, 0x4D, 0x40, 0x0A, 0xF6, 0xF6, 2,    0x20, 0,    0,    3,    0,
+       0x20, 0, 0,    6,    0x40, 0x80, 0,    0,    1,    0x68, 0xEE, 0x8F, 0x2C, 0x80, 0,
+       0,    1, 0x65, 0x88, 0x84, 0,    0xDF, 0xFE, 0xF6, 0xF0, 0xFE, 3,    0x42, 0xC1},
+      {0, 0, 1, 0x41, 0x9A, 0x24, 0x21, 0xBF, 0xFE, 0xE0},
+      {0, 0, 1, 1, 0x9E, 0x43, 0x10, 0xAF, 0xC4, 0x81},
+      {0, 0, 1, 0x41, 0x9A, 0x48, 0x21, 0x9F, 0xFE, 0xE0},
+      {0, 0, 1, 1, 0x9E, 0x67, 0x10, 0xAF, 0xC4, 0x81},
+      {0, 0, 1, 0x41, 0x9A, 0x6C, 0x21, 0x9F, 0xFE, 0xE1},
+      {0, 0, 1, 1, 0x9E, 0x8B, 0x10, 0xAF, 0xC4, 0x81},
+      {0, 0, 1, 0x41, 0x9A, 0x90, 0x21, 0x5F, 0xFE, 0xC1},
+      {0, 0, 1, 1, 0x9E, 0xAF, 0x10, 0xAF, 0xC4, 0x80},
+  };
+  constexpr int64_t kTimes[] = {0, 80, 40, 160, 120, 240, 200, 320, 280};
+  for (int i = 0; i < 9; ++i) {
+    context.decode_late = !pictures.empty() && kTimes[i] < pictures.back().time;
+    EXPECT_EQ(decode(*make_packet(kPictures[i].data(), kPictures[i].size(), kTimes[i])), 0);
+  }
+  EXPECT_EQ(pictures.size() + drain(), 8u) << "only the first B picture comes too late";
+}
+
 TEST_F(H264DecoderTest, RefusesWhatItCannotShowAndGoesOn) {
   const std::vector<PacketPtr> packets = encode_h264({96, 80, 4});
   const uint8_t parameters[] = {0, 0, 1, 0x67, 66, 0, 10, 0xF8, 0x41, 0xA2};
   EXPECT_LT(decode(*make_packet(parameters, sizeof parameters)), 0);
   for (const PacketPtr& packet : encode_h264({96, 80, 4, "", AV_PIX_FMT_YUV444P})) EXPECT_LT(decode(*packet), 0);
+  for (const PacketPtr& packet : encode_h264({3840, 2160, 1, "ref=16"})) EXPECT_LT(decode(*packet), 0);
   EXPECT_EQ(pictures.size(), 0u);
   for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
   EXPECT_EQ(pictures.size(), 3u);
@@ -86,17 +110,16 @@ TEST_F(H264DecoderTest, RefusesWhatItCannotShowAndGoesOn) {
   EXPECT_EQ(pictures.size(), 7u) << "and a new beginning is possible";
 }
 
-// The exception passes by the library, which stays usable.
-TEST_F(H264DecoderTest, ExhaustedPoolUnwindsToTheGuard) {
+// Films have up to 16 references, which would fill it.
+TEST_F(H264DecoderTest, PicturesNeedNoPool) {
   const std::vector<PacketPtr> packets = encode_h264({96, 80, 4});
   void* const group = pool_alloc(nullptr, 1);
   for (int size = 1 << 24; size >= 1 << 10; size /= 2) {
     while (pool_guarded([&] { pool_alloc(group, size - 16); })) {
     }
   }
-  EXPECT_FALSE(pool_guarded([&] { decode(*packets[0]); }));
-  pool_destroy(group);
   for (const PacketPtr& packet : packets) EXPECT_EQ(decode(*packet), 0);
+  pool_destroy(group);
   EXPECT_EQ(pictures.size(), 3u);
 }
 

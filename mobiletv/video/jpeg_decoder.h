@@ -1,12 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "mobiletv/codec_base/codec_context.h"
 #include "mobiletv/kernels/code_idct.h"
 #include "mobiletv/video/jpeg_blocks.h"
 
-// Decodes JPEG pictures, one a packet: sequential (SOF0) and progressive (SOF2) ones with 8 bits a sample, grey, YUV,
-// RGB or CMYK. Tables stay for later pictures, as TIFF files and motion JPEG expect; a stream's extradata may bring
-// some. Of damaged pictures comes out what can be read; the rest is as in the picture before.
+// Decodes JPEG pictures, one a packet: sequential (SOF0, SOF1) and progressive (SOF2) ones with 8 bits a sample, grey,
+// YUV, RGB or CMYK. Tables stay for later pictures, as TIFF files and motion JPEG expect; a stream's extradata may
+// bring some. Of damaged pictures comes out what can be read; the rest is as in the picture before.
 //
 // Large pictures are made smaller while they are decoded: see most_pixels in the context.
 class JpegDecoder : public Decoder {
@@ -20,7 +22,7 @@ class JpegDecoder : public Decoder {
     int h = 1, v = 1;  // blocks in each MCU, across and down
     int quantisers = 0;
     JpegBlockCodes codes;
-    PoolPtr<int16_t> blocks;  // of a progressive picture, MCU columns * h a row
+    int first_coefficient = 0;  // of a progressive picture; its blocks lie in rows of MCU columns * h
   };
 
   // Reads segments up to and with the one of this marker. Returns the position after it; null when there is none or
@@ -36,8 +38,7 @@ class JpegDecoder : public Decoder {
   void forget_frame();
   bool begin_picture();
   bool fit_picture();
-  bool alloc_blocks();
-  void free_blocks();
+  bool alloc_coefficients();
   const uint8_t* decode_scan(const uint8_t* data, const uint8_t* end);
   const uint8_t* begin_interval(const uint8_t* data, const uint8_t* end);
   void decode_mcu(int column, int row);
@@ -63,7 +64,8 @@ class JpegDecoder : public Decoder {
   AVFrame2 picture_;
   PixelFormat2 format_;  // in the end; as long as there is black, its frame has four whole planes
   int mcu_columns_ = 0, mcu_rows_ = 0;
-  int reduction_ = -1;  // that the kernel was built for
+  std::unique_ptr<int16_t[]> coefficients_;  // of a progressive picture: too many for the pool
+  int reduction_ = -1;                       // that the kernel was built for
   IdctKernel idct_;
   PoolPtr<uint8_t> interval_;  // the entropy-coded data up to a marker, without stuffing
   int interval_room_ = 0;

@@ -64,6 +64,7 @@ TEST_F(JpegDecoderTest, PicturesAreThoseOfLibjpeg) {
            {"4:1:1, progressive", 97, 33, {JCS_YCbCr, 4, 1, true}, 0x20864},
            {"4:4:4 in wide MCUs, progressive", 39, 57, {JCS_YCbCr, 2, 1, true, 0, 2}, 0x864},
            {"RGB", 64, 48, {JCS_RGB, 1, 1, true}, 0x862},
+           {"16-bit quantisers, so SOF1", 203, 151, {JCS_YCbCr, 2, 2, false, 0, 1, 5}, PIX_YUV420},
            {"one pixel", 1, 1, {JCS_YCbCr, 2, 2}, PIX_YUV420},
        }) {
     SCOPED_TRACE(c.name);
@@ -104,10 +105,9 @@ TEST_F(JpegDecoderTest, YcckLooksLikeCmyk) {
 }
 
 TEST_F(JpegDecoderTest, LargePicturesAreReduced) {
-  for (auto [pixels, reduction] : {std::pair{0, 0}, {120 * 90, 0}, {60 * 45, 1}, {59 * 45, 2}, {1, 3}}) {
+  for (auto [pixels, reduction] : {std::pair{1, 3}, {59 * 45, 2}, {60 * 45, 1}, {120 * 90, 0}, {0, 0}}) {
     for (bool progressive : {false, true}) {
       context.most_pixels = pixels;
-      context.lowres = 0;
       const std::vector<uint8_t> file = write_jpeg(make_samples(120, 90, 3), {JCS_YCbCr, 2, 2, progressive});
       decode(file);
       EXPECT_EQ(context.lowres, reduction);
@@ -115,6 +115,15 @@ TEST_F(JpegDecoderTest, LargePicturesAreReduced) {
       EXPECT_GT(psnr(luma_of(output_of(context)), luma_of(read_jpeg(file, 1 << reduction))), 40);
     }
   }
+}
+
+// The coefficients take more than the largest block of the pool.
+TEST_F(JpegDecoderTest, LargeProgressivePictures) {
+  JpegSamples picture = {4800, 3600, 1, {}};
+  for (int i = 0; i < 4800 * 3600; ++i) picture.samples.push_back(i >> 16);
+  const std::vector<uint8_t> file = write_jpeg(picture, {JCS_GRAYSCALE, 1, 1, true});
+  EXPECT_GT(decode(file), 0);
+  EXPECT_GT(psnr(output_of(context), read_jpeg(file, 8)), 40);
 }
 
 TEST_F(JpegDecoderTest, TablesMayComeBefore) {
@@ -146,7 +155,7 @@ TEST_F(JpegDecoderTest, DamageIsContained) {
   EXPECT_GT(psnr(output, expected), 45);
 
   const auto frame = std::search(damaged.begin(), damaged.end(), "\xFF\xC0", "\xFF\xC0" + 2);
-  for (auto [place, value] : {std::pair{1, 0xC1}, {1, 0xC9}, {4, 12}, {5, 0xFF}, {9, 0}, {9, 5}, {11, 0x32}, {11, 0}}) {
+  for (auto [place, value] : {std::pair{1, 0xC3}, {1, 0xC9}, {4, 12}, {5, 0xFF}, {9, 0}, {9, 5}, {11, 0x32}, {11, 0}}) {
     std::vector<uint8_t> refused = file;
     refused[frame - damaged.begin() + place] = value;
     EXPECT_EQ(decode(refused), -1) << place << " " << value;

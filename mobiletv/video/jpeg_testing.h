@@ -23,6 +23,7 @@ struct JpegOptions {
   bool progressive = false;
   int restart = 0;  // MCUs
   int others = 1;   // blocks of the other colours in an MCU, across
+  int quality = 95;
 };
 
 inline JpegSamples make_samples(int width, int height, int components) {
@@ -52,7 +53,7 @@ inline std::vector<uint8_t> write_jpeg(JpegSamples picture, const JpegOptions& o
   jpeg.in_color_space = options.colours == JCS_YCCK ? JCS_CMYK : options.colours;
   jpeg_set_defaults(&jpeg);
   jpeg_set_colorspace(&jpeg, options.colours);
-  jpeg_set_quality(&jpeg, 95, TRUE);
+  jpeg_set_quality(&jpeg, options.quality, FALSE);
   for (int i = 0; i < jpeg.num_components; ++i) {
     const bool is_fine = i == 0 || i == 3;
     jpeg.comp_info[i].h_samp_factor = is_fine ? options.h : options.others;

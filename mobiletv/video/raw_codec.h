@@ -13,7 +13,7 @@ class RawDecoder : public Decoder {
   int codec_frame(const uint8_t* data, int size) override;
 };
 
-// Raw streams are never written: takes any stream and writes nothing.
+// Raw streams are never written: takes any stream and writes nothing. Not in use today.
 class RawEncoder : public Encoder {
  public:
   int codec_init() override { return 0; }

@@ -39,7 +39,7 @@ struct MenuLoadData {
 int menu_separator(View& frame, int id, CommandData* data);
 
 // A menu that lies across its parent, or one that pops up over it. The menus of a MenuBar follow each other: each opens
-// the next one, and all are closed by a command or by a press beside them.
+// the next one, and all are closed by a command or by a press beside them. Not in use today.
 class Menu : public View {
  public:
   // Appends the entries. Those of the bar have their accelerators registered, with those of all menus below.
