@@ -94,7 +94,7 @@ float bestMember(const evc_Cue& cueA, const char* nameA, Similarity similarityA)
   return best;
 }
 
-// 32-bit arithmetic that wraps, as the templates of other versions were compared.
+// 32-bit arithmetic that wraps: the thresholds in models were chosen for just these similarities.
 struct Fixed {
   int32 value = 0;
 

@@ -1,6 +1,7 @@
 #include "cues/egc/JetArrays.h"
 
 #include "cues/egc/Trafos.h"
+#include "foundation/ebs/Limits.h"
 
 template <class Jet>
 void egc_HomCueArr<Jet>::free() {
@@ -59,7 +60,7 @@ void egc_HomCueArr<Jet>::jetFields(ebs_Fields& fieldsA) {
   fieldsA.text("cue data:\n").value(dataE).text("\n");
   if (fieldsA.writing()) return;
   windowE.reset();
-  if (sizeE < 0 || int64(sizeE) * jetSize() != dataE.size()) {
+  if (sizeE < 0 || (jetSize() == 0 && sizeE > ebs_MAX_STEPS) || int64(sizeE) * jetSize() != dataE.size()) {
     fieldsA.error("%s: %i values are not %i jets of %i", classId().name(), dataE.size(), sizeE, jetSize());
   }
 }

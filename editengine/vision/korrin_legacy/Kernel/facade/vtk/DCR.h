@@ -36,6 +36,8 @@ class vtk_DCR {
   bool approved() const { return dcrE.approved(); }
   void approved(bool approvedA) { dcrE.setApproved(approvedA); }
 
+  // The number of a face that is followed through a film: the same in each image while it is in sight. A person who
+  // leaves and comes back gets a new one.
   int32 trackID() const;
   float confidence() const;
   float age() const;

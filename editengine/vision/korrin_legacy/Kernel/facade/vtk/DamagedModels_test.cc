@@ -15,6 +15,8 @@ TEST(DamagedModels, AreRefused) {
   const struct {
     const char *className, *from, *to, *message;
   } cases[] = {
+      {"egc_AbsHomCueArr", "number of cues = 0", "number of cues = 2000000000",
+       "0 values are not 2000000000 jets of 0"},
       {"evc_ScanDispGraphImageRelator", "scan width = 0\nscan step =  0", "scan width = 101 scan step = 0.1",
        "steps of 0.1"},
       {"vbf_LocalScanner", "scale exp =    0", "scale exp = 5", "scale exp (5)"},

@@ -230,6 +230,17 @@ void testWarp(const Cluster& srcA, const Cluster& dstA) {
     EXPECT_LT((warp.map(point) - dstA[0]).norm(), 2);
     ebs_testStreams(warp);
 
+    // A landmark that parts from another at the same place leaves the others where they are.
+    Cluster src = srcA, dst = dstA;
+    src.add(src[1]);
+    dst.add(dst[2]);
+    warp.setSrcCluster(src);
+    warp.setDstCluster(dst);
+    EXPECT_LT(std::min((warp.map(src[1]) - dst[1]).norm(), (warp.map(src[1]) - dst[2]).norm()), 0.01);
+    for (int32 i = 2; i < srcA.size(); ++i) EXPECT_LT((warp.map(src[i]) - dst[i]).norm(), 0.01) << i;
+    warp.setSrcCluster(srcA);
+    warp.setDstCluster(dstA);
+
     warp.setType(ege_RBF_IDENTITY);
     EXPECT_LT(distance(mapped(srcA, warp), mapped(srcA, srcA.alt(dstA, ets_LINEAR))), 1e-3);
   }

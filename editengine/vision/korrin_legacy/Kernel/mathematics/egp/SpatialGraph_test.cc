@@ -69,7 +69,7 @@ TEST_F(Graphs, WriteWhatTheyRead) {
   EXPECT_TRUE(read == mapped);
   EXPECT_FALSE(read == graph);
 
-  // As other programs and older versions write.
+  // The other forms that stored models have.
   constexpr const char* kOthers[] = {
       "egp_SpatialGraph 1.01 raw tag = \"a\" spatial tag = \"\" principal mat = ets_Float3DMat "
       "((1,0,0),(0,1,0),(0,0,1))"

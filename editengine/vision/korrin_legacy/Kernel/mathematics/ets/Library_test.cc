@@ -17,7 +17,7 @@ class Library : public testing::Test {
 
 TEST_F(Library, WritesWhatItReads) {
   ebs_testLibrary("ets");
-  // As people and older programs write, and as this one does.
+  // Texts by hand and in stored models, and the one form in which they are written.
   constexpr struct {
     const char* read;
     const char* written;

@@ -239,6 +239,9 @@ TEST_F(Maps, EigenShapesCorrectLandmarks) {
   EXPECT_LT(distance(map.map(astray), mean), 1e-3);
   map.eigenMatE.size(6, 1);
   EXPECT_THROW(map.map(graph), ert_Error);
+  map.eigenMatE.clear();
+  map.avgE.clear();
+  EXPECT_THROW(map.map(graph), ert_Error);
 }
 
 }  // namespace

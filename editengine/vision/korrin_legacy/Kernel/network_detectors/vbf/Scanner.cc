@@ -1,5 +1,7 @@
 #include "network_detectors/vbf/Scanner.h"
 
+#include "foundation/ebs/Limits.h"
+
 void vbf_Scanner::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(103, staticClassId());
@@ -28,7 +30,7 @@ void vbf_Scanner::checkIntegrity() const {
   check(patchWidthE >= 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
   check(patchHeightE >= 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
   check(minScaleE > 0, "min scale", minScaleE);
-  check(scaleStepE > 1, "scale step", scaleStepE);
+  check(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
   check(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
   check(borderHeightE >= 0, "border height", borderHeightE);
 }

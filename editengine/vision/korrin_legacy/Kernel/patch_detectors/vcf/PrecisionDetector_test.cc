@@ -102,7 +102,7 @@ TEST_F(vcf_PrecisionDetectors, RefuseModelsThatWouldNotEnd) {
     const char* from;
     const char* to;
     const char* message;
-  } cases[] = {{"scale step = 1.1", "scale step = 1", "scale step"},
+  } cases[] = {{"scale step = 1.1", "scale step = 1.000001", "scale step"},
                {"ref distance = 8.7", "ref distance = 0", "ref distance"},
                {"split size = 1000", "split size = 0", "split size"},
                {"{ MAIN }", "{ }", "no active channels"},

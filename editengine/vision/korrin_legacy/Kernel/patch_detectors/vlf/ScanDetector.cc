@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/FilterWarp.h"
 #include "patch_detectors/vlf/AngleMap.h"
 #include "tracking/vde/Pose.h"
@@ -18,7 +19,7 @@ void vlf_ScanDetector::startSearch(const vlf_AnyFeature* firstA) const {
   };
   check(width() > 0 && width() <= INT16_MAX, "patch width", width());
   check(height() > 0 && height() <= INT16_MAX, "patch height", height());
-  check(scaleStepE > 1, "scale step", scaleStepE);
+  check(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
   check(searchE->minScale > 0 && std::isfinite(searchE->minScale), "min scale", searchE->minScale);
   check(borderE.widthE >= 0 && borderE.widthE <= width(), "border width", borderE.widthE);
   check(borderE.heightE >= 0 && borderE.heightE <= std::max(height(), 32), "border height", borderE.heightE);

@@ -54,7 +54,8 @@ void vpf_PoseFeature::scan(vpf_SatScanner& scannerA, const vpf_Search& searchA, 
     return feature;
   };
   vde_DetInfoArr infos;
-  for (const ebs_RefTo<vpf_PyramidSatFeature>& feature : rollTableE->entries(featuresE.size(), searchA, turned)) {
+  for (const ebs_RefTo<vpf_PyramidSatFeature>& feature :
+       rollTableE->entries(*this, featuresE.size(), searchA, turned)) {
     feature->scan(scannerA, searchA, hitsA);
     infos.append(hitsA.infosE);
   }

@@ -146,6 +146,16 @@ TEST_F(vpf_SatDetectors, TellHowTheFaceIsTurned) {
   EXPECT_EQ(scanner.angDeg(estimator, x, y, 45, 90), 45);  // knows no angle between 0 and 90
 }
 
+TEST_F(vpf_SatDetectors, FindUprightFacesWithAPatchThatCannotLieAcross) {
+  std::string variants = ebs_streamOf(*ebs_objectFrom("ebs_ObjectArr { " + kFace + " }"), esm_IO_TEXT);
+  while (variants.find("height = 20") != std::string::npos) {
+    variants = ebs_changed(variants, "height = 20", "height = 24");
+  }
+  const auto detector = make<vpf_SatDetector>(vpf_models::detector(satFeature(variants)));
+  EXPECT_TRUE(detector->changeRollRange(-180, 360));
+  expectFace(detect(*detector));
+}
+
 // Of variants for 0, 22.5, 45 and 67.5 degrees, all but the second are blind. Mirrored, the face must come from the
 // same one, with the opposite roll.
 TEST_F(vpf_SatDetectors, MirrorTheirRolls) {

@@ -59,7 +59,7 @@ const std::vector<vpf_SatFeature::Roll>& vpf_SatFeature::rolls(const vpf_Search&
   if (rollFeatures() == 0 && (searchA.rollMinE != 0 || searchA.rollRangeE != 0)) {
     throw ert_Error("%s:\nSatFeature is not configured for roll handling", "void vpf_SatFeature::init() const");
   }
-  return rollTableE->entries(mainFeatureE.size(), searchA, [this](const vpf_RollStep& step) {
+  return rollTableE->entries(*this, mainFeatureE.size(), searchA, [this](const vpf_RollStep& step) {
     Roll roll{{}, vpf_rotated(mainFeatureE[step.variantE], step.quarterTurnsE), step.rollE};
     if (preFeatureE.size() > 0) roll.pre = vpf_rotated(preFeatureE[step.variantE], step.quarterTurnsE);
     return roll;

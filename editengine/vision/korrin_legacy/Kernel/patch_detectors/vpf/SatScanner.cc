@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "foundation/ebs/Limits.h"
 #include "patch_detectors/vpf/RollEstimator.h"
 
 void vpf_SatScanner::fields(ebs_Fields& fieldsA) {
@@ -31,7 +32,7 @@ void vpf_SatScanner::check() const {
   };
   require(patchWidthE > 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
   require(patchHeightE > 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
-  require(scaleStepE > 1, "scale step", scaleStepE);
+  require(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
   require(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
   require(borderHeightE >= 0, "border height", borderHeightE);
 }

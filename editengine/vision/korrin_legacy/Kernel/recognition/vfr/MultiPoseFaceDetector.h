@@ -26,7 +26,7 @@ class vfr_MultiPoseFaceDetector : public vfr_FaceFinder {
 
  private:
   vpf_PyramidSatDetector& detector(const char* signatureA) const;
-  vde_DetInfoArr mergePoses(const vde_DetInfoArr& infosA) const;
+  vde_DetInfoArr mergePoses(const vde_DetInfoArr& infosA, const vde_Detector& detectorA) const;
 
   ebs_FloatArr refDistanceScaleE;  // a factor on the minimum for each channel; without effect for another number
   float overlapThresholdE = 0.25f;

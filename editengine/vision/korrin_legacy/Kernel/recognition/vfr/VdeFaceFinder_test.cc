@@ -112,6 +112,7 @@ TEST_F(vfr_FaceFinders, PreferFrontalFaces) {
     const std::vector<epi_CommonDCR> faces = find(portraitE);
     ASSERT_EQ(faces.size(), 1);
     EXPECT_THAT(faces[0].object<ebs_FloatArr>(epi_POSE_INFO), ElementsAre(0, pan, 0, 1));
+    EXPECT_NEAR(faces[0].boundingBox().width(), 113, 0.15 * 113);
     expectEyes(faces[0].spatialGraph(epi_TOOLKIT_GRAPH), 8);
   }
   // However sure the detector is, the confidence is at most 1.

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/egp/Alignment.h"
 #include "mathematics/egp/GraphOperators.h"
 #include "patch_detectors/vlf/Pyramid.h"
@@ -44,7 +45,7 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
   if (!imageTrafoE) throw ert_Error("%s:\nmissing or invalid image trafo", kProcess);
   if (!featureE) throw ert_Error("%s:\nmissing or invalid feature", kProcess);
   if (strideE < 1) throw ert_Error("%s:\ninvalid stride (%i)", kProcess, strideE);
-  if (minScaleE < maxScaleE && !(minScaleE > 0 && scaleStepE > 1)) {
+  if (minScaleE < maxScaleE && !(minScaleE > 0 && scaleStepE >= ebs_MIN_SCALE_STEP)) {
     throw ert_Error("%s:\ninvalid scale range (%g) or step (%g)", kProcess, minScaleE, scaleStepE);
   }
 
