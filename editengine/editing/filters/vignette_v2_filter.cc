@@ -10,7 +10,7 @@
 namespace {
 
 // e^(2.5 diameter - 3), within two millionths. The library's function differs between processors.
-float FalloffWidth(float diameter) {
+float FalloffExponential(float diameter) {
   const int power_of_two = SaturatingInt(floorf(-4.3280849f + diameter * 3.6067376f));
   const float r = (2.5f * diameter + power_of_two * -0.69314718f) - 3;
   const float q = r * r;
@@ -25,9 +25,8 @@ class Mask {
   Mask(int width, int height, float center_x, float center_y, float diameter)
       : center_x_(width * center_x), center_y_(height * center_y) {
     const float diagonal = sqrtf(int64_t{width} * width + int64_t{height} * height);
-    const float radius = 0.5f * diameter;
-    const float falloff = (FalloffWidth(diameter) + 1.25f) / (radius * 1.4142135f);
-    const float scale = 2 / (diagonal * radius);
+    const float falloff = VignetteFalloff(diameter);
+    const float scale = 2 / (diagonal * (0.5f * diameter));
     slope_ = scale / falloff;
     end_ = (falloff + 1) / scale;
   }
@@ -88,6 +87,15 @@ void DarkenRow(RgbRow in, const uint8_t* weights, int width, RgbRow out) {
 }
 
 }  // namespace
+
+float VignetteDiameter(float strength) {
+  // The library's exponential of floats differs between processors in the last place.
+  return static_cast<float>(exp(fabs(strength) * -4.0)) + 0.5f;
+}
+
+float VignetteFalloff(float diameter) {
+  return (FalloffExponential(diameter) + 1.25f) / (0.5f * diameter * 1.4142135f);
+}
 
 int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float diameter, buffer_t* f1) {
   if (const int status = CheckNotNull({{"input", input}, {"f1", f1}})) return status;

@@ -8,3 +8,9 @@
 // Both images are planar, 8 bits and don't overlap; the result has three planes. Returns 0 or the status of a reported
 // error.
 int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float diameter, buffer_t* f1);
+
+// That diameter for a vignette of this strength, -1 to 1: the stronger, the smaller.
+float VignetteDiameter(float strength);
+
+// How far the light falls off around the clear disc, as a multiple of the disc's radius.
+float VignetteFalloff(float diameter);

@@ -68,10 +68,8 @@ bool ApplyLook(const PipelineParams& params, const LookDefinitions& looks, AutoE
 bool ApplyVignette(const PipelineParams& params, AutoEnhanceBufferManager* buffers, StageTimerSet* timers) {
   if (!buffers->Swap()) return Fail("Buffer manager failed to swap for vignette");
   ScopedStageTimer timer(timers, "filter", "vignette");
-  // The library's exponential of floats differs between processors in the last place.
-  const float diameter = static_cast<float>(std::exp(std::fabs(params.vignetteStrength) * -4.0)) + 0.5f;
-  return vignette_v2_filter(buffers->input(), params.vignetteCenterX, params.vignetteCenterY, diameter,
-                            buffers->output()) == 0 ||
+  return vignette_v2_filter(buffers->input(), params.vignetteCenterX, params.vignetteCenterY,
+                            VignetteDiameter(params.vignetteStrength), buffers->output()) == 0 ||
          Fail("Vignette filter failed");
 }
 

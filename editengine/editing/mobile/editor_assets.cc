@@ -122,10 +122,18 @@ void SetAwbModel(std::vector<uint32_t> model) {
 }
 
 void LoadEditorAssets(JNIEnv* env, jobject context) {
+  static Mutex mutex;
+  static bool has_all = false;
+  MutexLock lock(&mutex);
+  if (has_all) return;
   const jobject assets = CallJavaGetter(env, context, "getAssets", "()Landroid/content/res/AssetManager;");
   if (!assets) return;
-  LoadEditorAssets(
-      [=](const std::string& name) { return lumora_editing_mobile_jni_util::GetAsset(env, assets, name); });
+  has_all = true;
+  LoadEditorAssets([=](const std::string& name) {
+    std::string contents = lumora_editing_mobile_jni_util::GetAsset(env, assets, name);
+    if (contents.empty()) has_all = false;
+    return contents;
+  });
   env->DeleteLocalRef(assets);
 }
 

@@ -2,6 +2,7 @@
 
 #include <GLES2/gl2.h>
 
+#include <atomic>
 #include <memory>
 #include <optional>
 
@@ -13,8 +14,9 @@
 namespace lumora_editing_mobile {
 
 // The preview: draws the edited photo on the surface of the Java editor with OpenGL ES 2.0, and over it, while the crop
-// is not applied, the crop frame. One serves the process, whichever session is shown. It makes no GL context and
-// deletes none; the one of the surface must be current on the calling thread, always the same one.
+// is not applied, the crop frame. One serves the process. It belongs to the session that set the photo last; what
+// others do, on any thread, changes nothing in it. It makes no GL context and deletes none; the one of the surface must
+// be current on the calling thread, always the same one.
 //
 //   SetRendererSettings, BuildPrograms   for each new surface
 //   SurfaceChanged                       for each size of it
@@ -38,7 +40,7 @@ class GpuRenderer {
   int GetMaxTextureSize() const;
   bool SurfaceChanged(const EditProcessor& processor, int width, int height);
 
-  // Pixels are RGBA, from the top and without gaps, and are copied.
+  // Shows a photo with its session's edit. Pixels are RGBA, from the top and without gaps, and are copied.
   bool SetTexture(const EditProcessor& processor, const void* pixels, int width, int height);
   bool SetBanner(const void* pixels, int width, int height);
   // The looks and the sprite, from where they wait (pending_images.h).
@@ -71,6 +73,7 @@ class GpuRenderer {
   };
 
   bool UploadTexture(const void* pixels, int width, int height, GLuint* texture, GLenum unit) const;
+  bool FollowSession(const EditProcessor& processor);
   bool UpdateShaderTransforms(const EditProcessor& processor);
   bool UpdateColorLightTable(const EditProcessor& processor);
   void DrawPhoto() const;
@@ -85,6 +88,8 @@ class GpuRenderer {
   GlProgram photo_program_, crop_frame_program_, easter_egg_program_;
   VertexBuffers vertex_buffers_;
   Textures textures_;
+  std::atomic<int> session_number_ = 0;  // whose photo is shown
+  int photo_number_ = -1;                // for which the edit, the pop image and the colour table were made
   std::optional<PipelineParams> color_light_params_;  // for which the colour table was made
   int looks_count_ = 0;
 };

@@ -296,11 +296,26 @@ TEST_F(GpuRendererTest, DrawsOnlyWhatBelongsToThePhoto) {
   ASSERT_TRUE(renderer_.LoadPopImageTexture(first.processor));
   EXPECT_TRUE(renderer_.DrawFrame());
 
-  // The next photo gets neither the details nor the colours of this one, also while its session is being opened.
+  // The next photo gets neither the details nor the colours nor the edit of this one, also while its session is being
+  // opened. Nor does it change when somebody goes on with the other.
   ASSERT_TRUE(Show(second));
-  EXPECT_FALSE(renderer_.DrawFrame());
+  ASSERT_TRUE(renderer_.DrawFrame());
   params.popStrength = 0;
   ASSERT_NO_FATAL_FAILURE(Draw(second, params));
+  const auto alone = std::move(screen_);
+  PipelineParams other;
+  other.lightStrength = -1;
+  other.popStrength = 1;
+  ASSERT_TRUE(renderer_.LoadPopImageTexture(first.processor));
+  ASSERT_TRUE(renderer_.SurfaceChanged(first.processor, kSurfaceWidth, kSurfaceHeight));
+  ASSERT_NO_FATAL_FAILURE(Draw(first, other));
+  EXPECT_EQ(memcmp(alone->buffer()->host, screen_->buffer()->host, 4 * kSurfaceWidth * kSurfaceHeight), 0);
+
+  // A session may get its next photo after the preview.
+  ASSERT_TRUE(renderer_.SetTexture(first.processor, second.buffer()->host, 240, 320));
+  ASSERT_TRUE(first.processor.Initialize(*second.buffer()));
+  ASSERT_NO_FATAL_FAILURE(Draw(first, params));
+  EXPECT_EQ(memcmp(alone->buffer()->host, screen_->buffer()->host, 4 * kSurfaceWidth * kSurfaceHeight), 0);
   renderer_.SetProcessorInitialized(false);
   ASSERT_TRUE(Show(second));
   EXPECT_FALSE(renderer_.DrawFrame());

@@ -74,8 +74,14 @@ void ForEachField(JNIEnv* env, jobject java_params, PipelineParams* params, cons
 
 }  // namespace
 
+bool CheckObject(JNIEnv* env, jobject object) {
+  if (env->ExceptionCheck()) return false;
+  if (!object) env->ThrowNew(env->FindClass("java/lang/NullPointerException"), "The photo editor got a null.");
+  return object;
+}
+
 jobject CallJavaGetter(JNIEnv* env, jobject object, const char* method, const char* type) {
-  if (env->ExceptionCheck()) return nullptr;
+  if (!CheckObject(env, object)) return nullptr;
   const jclass object_class = env->GetObjectClass(object);
   const jmethodID id = env->GetMethodID(object_class, method, type);
   const jobject result = id ? env->CallObjectMethod(object, id) : nullptr;
@@ -95,7 +101,7 @@ PipelineParams ReadPipelineParamsFromJava(JNIEnv* env, jobject java_params) {
     jobject object;
   };
   PipelineParams params;
-  if (!env->ExceptionCheck()) ForEachField(env, java_params, &params, Reader{env, java_params});
+  if (CheckObject(env, java_params)) ForEachField(env, java_params, &params, Reader{env, java_params});
   return params;
 }
 

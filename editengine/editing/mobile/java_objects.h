@@ -27,7 +27,10 @@ jobject NewJavaObject(JNIEnv* env, const char* class_name, const char* construct
   return object;
 }
 
-// What a Java method without arguments returns, or null with a line in the log and no exception left.
+// Whether a native can use an object that Java gave it. When that is null, a NullPointerException is pending.
+bool CheckObject(JNIEnv* env, jobject object);
+
+// What a Java method without arguments returns, or null with a line in the log and no exception left but that one.
 jobject CallJavaGetter(JNIEnv* env, jobject object, const char* method, const char* type);
 
 // To and from the Java class PipelineParams, whose fields have the same names. When it lacks one, that and the

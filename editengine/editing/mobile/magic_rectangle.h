@@ -22,6 +22,9 @@ bool IsSideways(float rotate_angle);
 Point2f TurnPoint(Point2f point, int quarter_turns);
 CropRect TurnCrop(const CropRect& crop, int quarter_turns);
 
+// Keeps the vignette on its spot of the photo while that makes quarter turns.
+void TurnVignette(float angle, PipelineParams* params);
+
 // How much a photo must be enlarged to cover its frame after it was straightened.
 float StraightenZoomFactor(float width, float height, float angle);
 

@@ -63,6 +63,7 @@ struct PipelineParams {
   float marginRight = 0;
   float marginBottom = 0;
 
+  // These come from Java and go back; no correction reads them.
   float exposure = 0;
   float brightness = 0;
   float contrast = 0;

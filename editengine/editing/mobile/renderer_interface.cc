@@ -76,6 +76,7 @@ jobject NewRectF(JNIEnv* env, const CropRect& rect) {
 }
 
 void SetRectF(JNIEnv* env, jobject rect_f, const CropRect& rect) {
+  if (!CheckObject(env, rect_f)) return;
   const jmethodID set = env->GetMethodID(env->GetObjectClass(rect_f), "set", "(FFFF)V");
   env->CallVoidMethod(rect_f, set, rect.left, rect.top, rect.right, rect.bottom);
 }
@@ -266,7 +267,7 @@ NATIVE(jfloatArray, computeSmoothFactorForResetRotateAnimation)
 NATIVE(jobject, computeRotationAnimationPipelineParams)
 (JNIEnv* env, jobject, jobject java_start, jobject java_end, jfloat progress, jfloatArray java_factors,
  jobject java_step) {
-  if (env->GetArrayLength(java_factors) != 2) return nullptr;
+  if (!CheckObject(env, java_factors) || env->GetArrayLength(java_factors) != 2) return nullptr;
   float factors[2];
   env->GetFloatArrayRegion(java_factors, 0, 2, factors);
   const PipelineParams start = ReadPipelineParamsFromJava(env, java_start);

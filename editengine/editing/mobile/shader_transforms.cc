@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/saturating_int.h"
+#include "editing/filters/vignette_v2_filter.h"
 #include "editing/mobile/almost_equal.h"
 #include "editing/mobile/magic_rectangle.h"
 
@@ -50,10 +51,10 @@ void ComputeVignette(const RendererState& state, const PipelineParams& params, b
                                      -(params.rotateAngle + params.straightenAngle), {});
   result->vignette_center = {center.x + 0.5f, center.y * aspect + 0.5f};
 
-  const float radius = std::max((std::exp(-4 * std::fabs(params.vignetteStrength)) + 0.5f) * 0.5f, 0.0001f);
-  result->vignette_blend = static_cast<float>((std::exp(5 * radius - 3) + 1.25f) / M_SQRT2 / radius);
+  const float diameter = VignetteDiameter(params.vignetteStrength);
+  result->vignette_blend = VignetteFalloff(diameter);
   const float half_diagonal = std::hypot((right - left) * frame.x, (bottom - top) * frame.y) * 0.5f;
-  result->vignette_scale = half_diagonal * radius / straighten_zoom;
+  result->vignette_scale = half_diagonal * diameter * 0.5f / straighten_zoom;
 }
 
 // Whether to show that the crop has a special aspect ratio: one that it must keep or, where a banner says it, that it

@@ -10,7 +10,7 @@ import com.zenvolt.android.apps.vistrelle.renderer.PipelineParams;
 
 /**
  * The photo editor: one editing session, and the preview that all sessions share. Natives that fail write why to the
- * log and return null or false.
+ * log and return null or false; those that get a null where they need an object throw a NullPointerException.
  *
  * <p>allocate, perhaps initializeEditList, initializeImage, computeEditingData; then results, looks and edit lists in
  * any order; dispose.
@@ -39,7 +39,7 @@ public class NativeRenderer {
    */
   public native Point initializeEditList(byte[] editList, boolean isNDEEnabled);
 
-  /** Begins anew with this photo. The first call of all loads the application's assets. */
+  /** Begins anew with this photo. Loads the application's assets, unless all are there already. */
   public native EditProcessorInitializationResult initializeImage(Context context, Bitmap photo);
 
   /** The edit, to be stored. Ask before the last result is made. */
@@ -82,7 +82,7 @@ public class NativeRenderer {
 
   public native void setForcedAspectRatio(float aspectRatio);
 
-  /** Sets the edit, for the preview and for the session. */
+  /** Sets the edit, for the session and, if that set its photo, for the preview. */
   public native boolean setPipelineParams(PipelineParams params);
 
   public native boolean drawFrame();
