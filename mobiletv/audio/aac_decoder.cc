@@ -4,7 +4,6 @@
 
 #include "mobiletv/audio/aac_headers.h"
 #include "mobiletv/audio/fixed_point.h"
-#include "mobiletv/base/big_endian.h"
 
 namespace {
 
@@ -52,8 +51,6 @@ int AacDecoder::codec_init() {
 
 int AacDecoder::codec_frame(const uint8_t* data, int size) {
   BitInStream bits(data, size);
-  // AVI files don't say that there are headers. No frame without one begins so.
-  if (context->need_parsing == AAC_RAW && (get_be16(data) & 0xFFF6) == 0xFFF0) context->need_parsing = AAC_ADTS;
   if (context->need_parsing == AAC_ADTS && !aac_read_adts_header(*context, bits)) return -1;
   if (context->need_parsing == AAC_LATM && !aac_read_latm_header(*context, bits)) return -1;
   output_count_ = 0;

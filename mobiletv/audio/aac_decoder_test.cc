@@ -239,13 +239,6 @@ TEST(AacDecoderTest, DamageStaysInItsFrame) {
   EXPECT_EQ(player.context.out_sample_rate, kRate);
 }
 
-// As in AVI files.
-TEST(AacDecoderTest, HeadersMayComeUnannounced) {
-  const CodedSound coded = library_encode("aac", make_music(kRate, 2, 0.1), kRate, 2, "b=64000:aac_coder=fast");
-  Player player(AAC_RAW, coded.extradata);
-  for (const Bytes& raw : coded.packets) EXPECT_EQ(player.decode(adts_frame(raw, 2)).size(), 2048u);
-}
-
 // The framing parser gets bytes as they come, with some that belong to no frame.
 TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
   const Bytes raw(300, 1), config = {0x12, 0x10};

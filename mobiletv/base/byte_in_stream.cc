@@ -38,6 +38,16 @@ uint32_t ByteInStream::get_be32() {
   return high << 16 | get_be16();
 }
 
+uint64_t ByteInStream::get_le64() {
+  const uint64_t low = get_le32();
+  return low | uint64_t{get_le32()} << 32;
+}
+
+uint64_t ByteInStream::get_be64() {
+  const uint64_t high = get_be32();
+  return high << 32 | get_be32();
+}
+
 int ByteInStream::get_bytes(void* destination, int count) {
   int copied = 0;
   while (copied < count && (current_ < end_ || refill())) {

@@ -33,6 +33,8 @@ class ByteInStream : public Object {
   uint32_t get_be24();
   uint32_t get_le32();
   uint32_t get_be32();
+  uint64_t get_le64();
+  uint64_t get_be64();
   int get_bytes(void* destination, int count);  // the number of bytes copied
 
   // Any position may be sought; behind the end there is nothing to read. Only inflating streams cannot go beyond their

@@ -39,6 +39,7 @@ constexpr PixelFormat2 PIX_PALETTE = 0x821;
 constexpr PixelFormat2 PIX_RGB555 = 0x5551022;
 constexpr PixelFormat2 PIX_RGB24 = 0x8881822;
 constexpr PixelFormat2 PIX_RGB32 = 0x8882022;  // words 0x00RRGGBB
+constexpr PixelFormat2 PIX_RGB = 0x888182A;    // bytes R, G and B
 constexpr PixelFormat2 PIX_RGBA = 0x888202A;   // bytes R, G, B and another
 constexpr PixelFormat2 PIX_YUV420 = 0x110864;  // the chroma planes share lines as long as those of luma
 constexpr PixelFormat2 PIX_YUV420_COMPACT = 0x1110864;

@@ -151,6 +151,9 @@ struct CodecContext {
 
   // Makes the frame's picture the output. Its time is the packet's unless the decoder sets another.
   void set_output(const AVFrame2& frame);
+  // The picture's size once the display has turned it.
+  int shown_width() const { return orientation & 1 ? height : width; }
+  int shown_height() const { return orientation & 1 ? width : height; }
   void set_extradata(const void* data, int size);
 };
 

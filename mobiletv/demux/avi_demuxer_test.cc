@@ -1,3 +1,5 @@
+#include <set>
+
 #include "mobiletv/demux/media_testing.h"
 
 namespace {
@@ -23,6 +25,63 @@ TEST(AviDemuxerTest, ReadsFilmsAndSoundAlone) {
     }
     EXPECT_NEAR(media.demuxer->duration, c.duration, 60) << c.name;
   }
+}
+
+std::string little_endian(std::initializer_list<uint32_t> numbers) {
+  std::string bytes;
+  for (const uint32_t number : numbers) bytes.append(reinterpret_cast<const char*>(&number), 4);
+  return bytes;
+}
+
+// As files above 1 GB have them. The common index ends early, and each stream has two of its own. The encoder has left
+// room for their list behind the stream's format.
+TEST(AviDemuxerTest, ReadsTheIndexesOfStreams) {
+  const std::string film = make_clip("film.avi", kFilm + "-c:v msmpeg4 -c:a libmp3lame");
+  std::string file = read_file(film);
+  const size_t movi = file.find("movi"), common = file.find("idx1"), end_of_common = file.size();
+  size_t place = 0;
+  for (const char number : {'0', '1'}) {
+    std::vector<std::string> entries;
+    for (size_t entry = common + 8; entry < end_of_common; entry += 16) {
+      uint32_t fields[4];  // type, flags, offset behind "movi", size
+      memcpy(fields, &file[entry], sizeof fields);
+      const uint32_t no_key_frame = fields[1] & 0x10 ? 0 : 1u << 31;
+      if (file[entry + 1] == number) entries.push_back(little_endian({fields[2] + 8, fields[3] | no_key_frame}));
+    }
+    std::string list = little_endian({4, 2, 0, 0, 0, 0});
+    for (const size_t begin : {size_t{0}, entries.size() / 2}) {
+      const size_t end = begin ? entries.size() : entries.size() / 2;
+      list += little_endian({uint32_t(file.size()), 0, 0, 0});
+      file += "ix00" + little_endian({0, 1 << 24 | 2, uint32_t(end - begin), 0, uint32_t(movi), 0, 0});
+      for (size_t i = begin; i < end; ++i) file += entries[i];
+    }
+    place = file.find("JUNK", file.find("strf", place));
+    file.replace(place, 4, "indx");
+    file.replace(place + 8, list.size(), list);
+  }
+  file.replace(common + 4, 4, little_endian({32}));
+
+  const auto entries = [](const OpenMedia& media) {  // in any order
+    std::set<std::vector<int64_t>> entries;
+    for (const AVIndexEntry2& entry : media.demuxer->index) {
+      entries.insert({entry.position, entry.size, entry.timestamp, int(entry.stream_index), int(entry.flags)});
+    }
+    return entries;
+  };
+  const OpenMedia whole(film), media(write_file("indexes.avi", file));
+  EXPECT_EQ(entries(media), entries(whole));
+  EXPECT_EQ(media.demuxer->duration, whole.demuxer->duration);
+}
+
+// As it is copied from television.
+TEST(AviDemuxerTest, SoundMayHaveHeadersInEachFrame) {
+  const std::string recording = make_clip("sound.ts", kFilm + "-map 1 -c:a aac");
+  const OpenMedia media(make_clip("headers.avi", "-i " + recording + " -c copy"));
+  media.demuxer->queue_packet(media.demuxer->next_packet());
+  media.demuxer->finish_reading();
+  FFAVStream& sound = *media.demuxer->streams[0];
+  EXPECT_GT(decode_next(sound), 0);
+  EXPECT_EQ(sound.out_linesize, 2048);
 }
 
 TEST(AviDemuxerTest, TakesOffsetsFromTheStartOfTheFile) {

@@ -57,7 +57,8 @@ static_assert(sizeof(AVIndexEntry2) == 16);
 // all_fmts (all_formats.cc).
 class FFAVDemuxer : public FormatContext {
  public:
-  static constexpr int kLongestWayBack = 15000;  // from a time to the key frame that pictures begin with
+  static constexpr int kLongestWayBack = 15000;  // from a time to a key frame that has to be looked for
+  static constexpr int kMostPicturesBack = 900;  // to one that is known: those in between are decoded, too
 
   ~FFAVDemuxer() override = default;
 
@@ -129,9 +130,9 @@ class FFAVDemuxer : public FormatContext {
   bool stream_chosen[5] = {};             // by type
 
  private:
-  int64_t next_picture_time();
+  int64_t next_time();
   int64_t find_place(int64_t time, int64_t guess);
-  bool key_frame_comes_within(int milliseconds);
+  bool key_frame_comes_by(int64_t time);
 
   int64_t read_position_ = -1;  // where the last packet ended
 };

@@ -93,6 +93,12 @@ struct OpenMedia {
   ObjectPtr<FFAVDemuxer> demuxer;  // null when there is none
 };
 
+// Of the next packet; none at the end.
+inline std::string next_bytes(FFAVDemuxer& demuxer) {
+  const PacketPtr packet = demuxer.next_packet();
+  return packet ? std::string(reinterpret_cast<char*>(packet->data()), packet->size) : "";
+}
+
 struct MediaPacket {
   int64_t time;  // when it is shown, in milliseconds
   int size;

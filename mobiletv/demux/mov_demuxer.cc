@@ -7,38 +7,6 @@
 
 namespace {
 
-// True when the file begins as MOV and MP4 files do.
-bool is_movie(const uint8_t* head, int size) {
-  constexpr int kHeaderSize = 8;
-  MemInStream input(head, size);
-  for (int64_t position = 0; position + kHeaderSize <= size;) {
-    input.seek(position);
-    const uint32_t atom_size = input.get_be32();
-    switch (input.get_le32()) {
-      case fourcc("junk"):
-      case fourcc("udta"):
-      case fourcc("jP  "):
-      case fourcc("frea"):
-      case fourcc("wide"):
-      case fourcc("free"):
-      case fourcc("mdat"):
-      case fourcc("pnot"):
-      case fourcc("moov"):
-      case fourcc("pict"):
-        return true;
-      case fourcc("uuid"):
-      case fourcc("skip"):
-      case fourcc("ftyp"):
-        if (atom_size < kHeaderSize) return false;
-        position += atom_size;
-        break;
-      default:
-        return false;
-    }
-  }
-  return false;
-}
-
 // The bytes of a sample of one channel; 0 when the codec isn't PCM.
 int pcm_sample_size(uint32_t codec_id) {
   switch (codec_id) {
@@ -130,7 +98,7 @@ class TrackIndexer {
     }
     if (demuxer_.index.count() == first_entry_) track_.stream->codec_type = CODEC_TYPE_NONE;  // nobody waits for it
     mark_key_frames();
-    demuxer_.duration = std::max(demuxer_.duration, milliseconds(time_));
+    demuxer_.duration = std::max(demuxer_.duration, milliseconds(time_) + start_);
     return true;
   }
 
@@ -214,6 +182,7 @@ int mov_load_index(FFAVDemuxer& demuxer, const MovHeader& header) {
   const bool is_long = entries > kMostIndexEntries;
   demuxer.index.reserve(std::min<int64_t>(entries, kMostIndexEntries));
   for (const MovTrack& track : header.tracks) {
+    if (track.stream->codec_type == CODEC_TYPE_NONE) continue;  // texts and chapters may be longer than the film
     const uint32_t time_scale = track.time_scale ? track.time_scale : header.time_scale;
     TrackIndexer indexer(demuxer, track, time_scale, header.time_scale, is_long);
     if (time_scale == 0 || !indexer.add_entries()) return -1;
@@ -224,7 +193,14 @@ int mov_load_index(FFAVDemuxer& demuxer, const MovHeader& header) {
 }  // namespace
 
 int MovDemuxer::probe(Stringr, const uint8_t* head, int size) {
-  if (!is_movie(head, size)) return -1;
+  static constexpr ProbeTag kFirstAtoms[] = {{4, ~0u, fourcc("ftyp")}, {4, ~0u, fourcc("moov")},
+                                             {4, ~0u, fourcc("mdat")}, {4, ~0u, fourcc("free")},
+                                             {4, ~0u, fourcc("skip")}, {4, ~0u, fourcc("wide")},
+                                             {4, ~0u, fourcc("uuid")}, {4, ~0u, fourcc("udta")},
+                                             {4, ~0u, fourcc("junk")}, {4, ~0u, fourcc("frea")},
+                                             {4, ~0u, fourcc("pnot")}, {4, ~0u, fourcc("pict")},
+                                             {4, ~0u, fourcc("jP  ")}, {-1, 0, 0}};
+  if (probe_tags(head, size, kFirstAtoms) != 0) return -1;
   MovHeader header(*this);
   return header.read() == 0 ? mov_load_index(*this, header) : -1;
 }

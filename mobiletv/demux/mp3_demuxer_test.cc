@@ -79,6 +79,17 @@ TEST(Mp3DemuxerTest, PlaysJoinedSongs) {
   EXPECT_EQ(found, places);
 }
 
+// As recorded radio does.
+TEST(Mp3DemuxerTest, SongsMayBeginInTheMiddleOfAFrame) {
+  const std::string song = make_clip("whole.mp3", kSound + "-write_xing 0 -id3v2_version 0");
+  const OpenMedia whole(song), cut(write_file("cut.mp3", read_file(song).substr(1000)));
+  ASSERT_TRUE(cut.demuxer);
+  const Vector<AVIndexEntry2>&all = whole.demuxer->index, &rest = cut.demuxer->index;
+  const int missing = all.count() - rest.count();
+  EXPECT_LE(missing, 5);
+  for (int i = 0; i < rest.count(); ++i) EXPECT_EQ(rest[i].position, all[i + missing].position - 1000);
+}
+
 TEST(Mp3DemuxerTest, LeavesOtherFilesWithTagsAlone) {
   const std::string tag = "ID3\3" + std::string(5, 0) + '\x0A' + std::string(10, 0);
   const std::string old_tag = "TAG" + std::string(125, 0);

@@ -90,7 +90,8 @@ void complete_time(const FFAVStream& stream, StreamParseState& state, FFAVPacket
     const bool measures = anchors && state.base_pts != NO_TIME && state.base_pts != state.guessed_pts;
     if (measures && frame.pts != state.base_pts) {
       const int64_t duration = muldiv_round(frame.pts - state.base_pts, 1000, state.frame_count);
-      state.frame_duration_us = std::clamp<int64_t>(duration, kShortestFrame, kLongestFrame);
+      const bool is_gap = state.frame_duration_us && duration > 4 * state.frame_duration_us;  // where films are joined
+      if (!is_gap) state.frame_duration_us = std::clamp<int64_t>(duration, kShortestFrame, kLongestFrame);
     }
     state.base_pts = frame.pts;
     state.frame_count = 0;
@@ -178,8 +179,8 @@ bool drain(FFAVStream& stream) {
 int64_t FFAVStream::next_time() const {
   const int64_t time = queue.empty() ? NO_TIME : queue.first()->pts;
   if (codec_type == CODEC_TYPE_AUDIO) return time == NO_TIME ? sound_end() : time;
-  if (held.count() == 0) return time;
-  return time == NO_TIME ? held[0] : std::min(time, held[0]);
+  if (held.count() > 0) return time == NO_TIME ? held[0] : std::min(time, held[0]);
+  return time == NO_TIME && !queue.empty() ? out_pts : time;  // without a time, it follows the last one
 }
 
 int64_t FFAVStream::sound_end() const {

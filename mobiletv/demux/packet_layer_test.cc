@@ -87,14 +87,16 @@ TEST(PacketLayerTest, FramesWithoutTimesFollowAtTheirRate) {
   }
 }
 
-// Small pictures share a packet, whose time is that of the first.
+// Small pictures share a packet, whose time is that of the first. Those behind a gap last as long as those before.
 TEST(PacketLayerTest, FewTimesAreEnough) {
   TestSource source;
   FFAVStream& video = source.add(CODEC_TYPE_VIDEO, CODEC_MPEG2);
-  for (int i = 0; i < 12; ++i)
-    parse_pkt(video, packet(video, mpeg2_picture(i, 2), i % 5 == 0 ? 1000 + 40 * i : NO_TIME));
+  const auto time = [](int i) { return 1000 + 40 * i + (i < 15 ? 0 : 5000); };
+  for (int i = 0; i < 22; ++i) {
+    parse_pkt(video, packet(video, mpeg2_picture(i, 2), i % 5 == 0 ? time(i) : NO_TIME));
+  }
   video.queue.take_first();  // comes out with the next one, which has its time
-  for (int i = 0; i < 11; ++i) EXPECT_EQ(video.queue.take_first()->pts, 1000 + 40 * i) << i;
+  for (int i = 0; i < 21; ++i) EXPECT_EQ(video.queue.take_first()->pts, time(i)) << i;
 }
 
 // Frames may end anywhere in the packets; a packet's time belongs to the first frame that begins in it.

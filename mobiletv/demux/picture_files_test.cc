@@ -24,7 +24,7 @@ std::string next_picture(FFAVDemuxer& demuxer) {
   config.dst_width = width;
   config.dst_height = height;
   config.dst_stride = 3 * width;
-  config.dst_format = 0x888182A;  // bytes R, G, B
+  config.dst_format = PIX_RGB;
   config.src_format = stream->pix_fmt2;
   config.src_width = stream->width;
   config.src_height = stream->height;
@@ -201,6 +201,41 @@ std::pair<int, int> stored_place(int orientation, int x, int y) {
   return {first_column_last ? kWidth - 1 - column : column, first_row_last ? kHeight - 1 - row : row};
 }
 
+// The 53 x 38 pixels as they are shown.
+std::string turned_picture(const std::string& stored, int orientation) {
+  const int width = orientation < 5 ? kWidth : kHeight, height = orientation < 5 ? kHeight : kWidth;
+  std::string pixels;
+  for (int i = 0; i < width * height; ++i) {
+    const auto [x, y] = stored_place(orientation, i % width, i / width);
+    pixels += stored.substr(3 * (y * kWidth + x), 3);
+  }
+  return pixels;
+}
+
+TEST(PictureFilesTest, PhotosStandUpright) {
+  const std::string photo = read_file(make_clip("photo.jpg", kScene + "-frames:v 1 -pix_fmt yuvj444p"));
+  const std::string stored = read_picture(scratch_file("photo.jpg"));
+  for (char orientation = 1; orientation <= 8; ++orientation) {
+    const std::string big = "MM\0*\0\0\0\x8\0\1\1\x12\0\3\0\0\0\1\0"s + orientation + "\0\0"s;
+    const std::string little = "II*\0\x8\0\0\0\1\0\x12\1\3\0\1\0\0\0"s + orientation + "\0\0\0"s;
+    for (const std::string& fields : {big, little}) {
+      const std::string segment = "\xFF\xE1\0"s + char(fields.size() + 8) + "Exif\0\0"s + fields;
+      const std::string path = write_file("turned.jpg", photo.substr(0, 2) + segment + photo.substr(2));
+      EXPECT_TRUE(read_picture(path) == turned_picture(stored, orientation)) << int(orientation);
+    }
+  }
+}
+
+// Plain films with their colours in the order of this container, too.
+TEST(PictureFilesTest, FilmsOfPhonesStandUpright) {
+  std::vector<PictureFile> files;
+  for (const std::string angle : {"0", "90", "180", "270"}) {
+    const std::string film = "-f lavfi -i testsrc2=size=64x48 -frames:v 1 -c:v rawvideo -pix_fmt rgb24 ";
+    files.push_back({make_clip(angle + ".mov", film + "-metadata:s:v rotate=" + angle)});
+  }
+  expect_ffmpeg_pictures(files);
+}
+
 TEST(PictureFilesTest, TiffInAllOrientations) {
   const std::string plain = make_clip("plain.tiff", kScene + "-frames:v 1 -pix_fmt rgb24 -compression_algo raw");
   const std::string upright = read_picture(plain);
@@ -210,13 +245,7 @@ TEST(PictureFilesTest, TiffInAllOrientations) {
     output_of("tiffcp -r 7 -c " + compression + " " + plain + " " + path + " && for i in 1 2 3 4 5 6 7 8; do cp " +
               path + " " + path + "$i && tiffset -s 274 $i " + path + "$i; done");
     for (int orientation = 1; orientation <= 8; ++orientation) {
-      const int width = orientation < 5 ? kWidth : kHeight, height = orientation < 5 ? kHeight : kWidth;
-      std::string expected;
-      for (int i = 0; i < width * height; ++i) {
-        const auto [x, y] = stored_place(orientation, i % width, i / width);
-        expected += upright.substr(3 * (y * kWidth + x), 3);
-      }
-      EXPECT_TRUE(read_picture(path + std::to_string(orientation)) == expected)
+      EXPECT_TRUE(read_picture(path + std::to_string(orientation)) == turned_picture(upright, orientation))
           << compression << ", orientation " << orientation;
     }
   }

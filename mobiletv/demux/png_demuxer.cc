@@ -82,7 +82,7 @@ int PngDemuxer::consume_markers(uint32_t last_kind) {
 int PngDemuxer::read_header() {
   enum { GREY, PALETTE = 3 };
   constexpr int kKinds = 7;
-  constexpr PixelFormat2 kFormats[kKinds] = {PIX_GREY, 0, 0x888182A, PIX_PALETTE, 0x1020, 0, PIX_RGBA};
+  constexpr PixelFormat2 kFormats[kKinds] = {PIX_GREY, 0, PIX_RGB, PIX_PALETTE, 0x1020, 0, PIX_RGBA};
   if (streams.count() > 0) return -1;
   const uint32_t width = input->get_be32(), height = input->get_be32();
   depth_ = input->get_byte();

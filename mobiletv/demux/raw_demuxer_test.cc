@@ -41,11 +41,14 @@ TEST(RawDemuxerTest, RecognisesElementaryStreams) {
                         {"a.m2v", "-c:v mpeg2video -bf 2", CODEC_MPEG1},
                         {"a.m4v", "-c:v mpeg4 -bf 2", CODEC_MPEG4},
                         {"a.264", "-c:v libx264 -f h264", CODEC_H264},
-                        {"a.aac", "-f lavfi -i sine=duration=1 -map 1 -c:a aac", CODEC_AAC},
-                        {"a.ac3", "-f lavfi -i sine=duration=1 -map 1 -c:a ac3", CODEC_AC3}}) {
+                        {"tone.aac", "-f lavfi -i sine=duration=1 -map 1 -c:a aac", CODEC_AAC},
+                        {"tone.ac3", "-f lavfi -i sine=duration=1 -map 1 -c:a ac3", CODEC_AC3}}) {
     const std::string file = make_clip(c.name, kFilm + c.arguments);
     expect_same_bytes(file);
-    EXPECT_EQ(OpenMedia(file).demuxer->streams[0]->codec_id, c.codec_id) << c.name;
+    const OpenMedia media(file);
+    EXPECT_EQ(media.demuxer->streams[0]->codec_id, c.codec_id) << c.name;
+    const bool is_sound = media.demuxer->streams[0]->codec_type == CODEC_TYPE_AUDIO;
+    EXPECT_NEAR(is_sound ? media.demuxer->duration : 1000, 1000, 50) << c.name;
   }
   EXPECT_FALSE(OpenMedia(write_file("text.txt", std::string(5000, 'x'))).demuxer);
 }

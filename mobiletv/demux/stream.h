@@ -78,6 +78,11 @@ struct FFAVStream : CodecContext {
   int64_t silenced_bytes = 0;
   ObjectPtr<SoundBuffer> sound_buffer;
 
+  // What the source says that the stream holds, and what a decoder gives of it: nothing before the first packet of a
+  // live stream, nor when none takes it.
+  bool holds(CodecType type) const { return codec_type_of(codec_id) == type; }
+  bool gives(CodecType type) const { return codec_type == type; }
+
   bool has_frames() const { return !queue.empty() || drains; }
   // The time of the next picture that comes out, or of the next frame of sound or subtitles.
   int64_t next_time() const;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/raw_picture.h"
 #include "mobiletv/kernels/code_blit.h"
 
@@ -45,12 +46,14 @@ int find_orientation(int number) {
 
 }  // namespace
 
-int TiffDemuxer::probe(Stringr, const uint8_t* head, int size) {
-  constexpr int kSignature = 4;
-  if (size < kSignature) return -1;
-  big_endian_ = memcmp(head, "MM\0*", kSignature) == 0;
-  if (!big_endian_ && memcmp(head, "II*\0", kSignature) != 0) return -1;
-  input->seek(kSignature);
+int TiffDemuxer::read_orientation(const uint8_t* file, int size) {
+  MemInStream input(file, size);
+  TiffDemuxer reader;
+  reader.input = &input;
+  return reader.read_directory() ? find_orientation(reader.fetch(TIFF_ORIENTATION, 1)) : 0;
+}
+
+int TiffDemuxer::probe(Stringr, const uint8_t*, int) {
   if (!read_directory()) return -1;
   bits_ = fetch(TIFF_BITS, 8);
   samples_ = fetch(TIFF_SAMPLES, 1);
@@ -85,6 +88,9 @@ uint32_t TiffDemuxer::read_number(int size) {
 
 bool TiffDemuxer::read_directory() {
   constexpr int kFieldSize = 12, kMostFields = 1024;
+  const uint32_t order = input->get_le32();
+  big_endian_ = order == fourcc("MM\0*");
+  if (!big_endian_ && order != fourcc("II*\0")) return false;
   input->seek(read_number(4));
   const int count = read_number(2);
   const int64_t start = input->position();

@@ -16,6 +16,9 @@ class TiffDemuxer : public FFAVDemuxer {
   // Decodes the picture, too: it is then on the pending list.
   int probe(Stringr name, const uint8_t* head, int size) override;
 
+  // How the display must turn the picture of a file of which these bytes are known.
+  static int read_orientation(const uint8_t* file, int size);
+
  private:
   uint32_t read_number(int size);
   bool read_directory();

@@ -156,9 +156,10 @@ int MpegtsDemuxer::probe(Stringr, const uint8_t*, int) {
   enable_default_sections();
   // Packets are kept once the service's map is known, so what comes before it is read a second time.
   input->seek(0);
-  while (streams.count() == 0) {
-    if (input->position() > kLatestMap || !read_block()) return -1;
+  while (streams.count() == 0 && input->position() <= kLatestMap && read_block()) {
   }
+  // In a short recording there is one map, and the packets of its streams come after it.
+  if (streams.count() == 0 && !choose_channel(0)) return -1;
   seek_flush(NO_TIME);
   input->seek(0);
   return guess_time_total();

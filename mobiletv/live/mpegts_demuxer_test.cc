@@ -88,6 +88,21 @@ TEST(MpegtsDemuxerTest, FilmsOfCamerasPlay) {
 }
 
 // The sender's clock begins anew, then another sender's goes on.
+// As web players fetch them.
+TEST(MpegtsDemuxerTest, OneMapIsEnough) {
+  constexpr int kPacket = 188;
+  const std::string film = read_file(make_clip("maps.ts", "-f lavfi -i testsrc2=d=4 -f lavfi -i sine=d=4"));
+  std::string part;
+  for (size_t at = 0; at < film.size(); at += kPacket) {
+    const int pid = (film[at + 1] & 0x1F) << 8 | film[at + 2];
+    if (at < 3 * kPacket || pid >= 0x100) part += film.substr(at, kPacket);
+  }
+  const OpenMedia media(write_file("one_map.ts", part));
+  ASSERT_TRUE(media.demuxer);
+  EXPECT_EQ(media.demuxer->streams.count(), 2);
+  EXPECT_NEAR(media.demuxer->duration, 4000, 100);
+}
+
 TEST(MpegtsDemuxerTest, TimesGoOnInFiles) {
   const std::string end = make_clip("end.ts", "-i " + make_broadcast() + " -c copy -output_ts_offset 95440");
   const OpenMedia media(write_file("joined.ts", read_file(end) + read_file(make_broadcast())));

@@ -100,6 +100,18 @@ TEST(TablesTest, SaysOfServicesAndEventsWhatTsharkSays) {
                              "'(Service (ID|Name)|Event (ID|Name|Text)|UTC Start Time|Duration): .*'"));
 }
 
+TEST(TablesTest, ControlCodesAreNoPartOfANameButLinesAre) {
+  Television television;
+  television.stream.section(0x11, 0x42, 1,
+                            services(service(1,
+                                             "The \x86Loud\x87 Channel\x8A"
+                                             "2") +
+                                     service(2, "\x01\x8A\xBF")));
+  television.stream.section(0, 0, 1, program(1, 0x101) + program(2, 0x102));
+  television.feed();
+  EXPECT_EQ(television.names(), "The Loud Channel\n2|\n\u041F|");
+}
+
 TEST(TablesTest, ServicesLeaveOnlyWithAWholeCurrentList) {
   Television television;
   TransportWriter& stream = television.stream;
@@ -172,6 +184,9 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   television.feed();
   EXPECT_EQ(print_streams(), "110:1d 111:15002* 112:17008 114:15002 ");
   EXPECT_NE(television.demuxer->current_video, nullptr) << "what joins must not interrupt what plays";
+  stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x1B, 0x110) + sound));
+  television.feed();
+  EXPECT_NE(television.demuxer->current_video, nullptr) << "nor captions and other languages that leave";
   stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x1B, 0x120) + sound));
   television.feed();
   EXPECT_EQ(print_streams(), "120:1d 111:15002* ") << "the broadcaster has moved the pictures";

@@ -278,6 +278,19 @@ TEST(VideoOut, PassesEventsOnWhileItIsReplaced) {
   EXPECT_EQ("01234567", codes);
 }
 
+TEST(VideoOut, MovesOfAFingerLeaveRoomForOtherEvents) {
+  enum { kMove = 1, kTurn = 2 };
+  WindowEvent event = {};
+  event.code = kMove;
+  for (event.x = 0; event.x < 20; ++event.x) EXPECT_TRUE(ui_events.post(event, true));
+  event.code = kTurn;
+  EXPECT_TRUE(ui_events.post(event));
+  EXPECT_TRUE(ui_events.take(&event));
+  EXPECT_TRUE(event.code == kMove && event.x == 19);
+  EXPECT_TRUE(ui_events.take(&event));
+  EXPECT_EQ(event.code, kTurn);
+}
+
 TEST(VideoOut, DrawsOverlaysIntoMemory) {
   const ObjectPtr<VideoOut> output = build_video_out();
   TestWindow window;

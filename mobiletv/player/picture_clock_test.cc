@@ -43,10 +43,31 @@ TEST(PictureClockTest, TheFirstPictureIsShownAtOnceAndTheOthersAtTheirTimes) {
     Loop loop(live);
     EXPECT_EQ(loop.show(times), shown);
     for (const int64_t target : {100000, 0}) {
-      loop.clock.jump(target);
+      loop.clock.jump_near(target);
       EXPECT_EQ(loop.clock.time(), target);
       EXPECT_EQ(loop.show(times), shown) << "after a jump";
     }
+  }
+}
+
+TEST(PictureClockTest, AJumpLeadsToThePictureThatStandsThere) {
+  Loop loop;
+  loop.show({0, 40, 80});
+  loop.clock.jump(12000);
+  for (const int64_t time : {0, 5000}) EXPECT_TRUE(loop.clock.take(time, time + 5000));
+  EXPECT_FALSE(loop.clock.runs());
+  EXPECT_EQ(loop.show({10000, 15000, 20000}), (Times{0, 3000, 8000}));
+  loop.clock.jump(30000);
+  EXPECT_FALSE(loop.clock.take(20000, INT64_MAX)) << "the last one";
+}
+
+TEST(PictureClockTest, SoundGoesOnEvenlyWherePicturesLastDifferentlyLong) {
+  Loop loop;
+  loop.show({0, 40, 80});
+  const int64_t lead = loop.clock.sound_time() - loop.now;
+  for (const Times& times : {Times{120, 140}, {240, 250}, {650, 683}}) {
+    loop.show(times);
+    EXPECT_EQ(loop.clock.sound_time() - loop.now, lead);
   }
 }
 
