@@ -241,7 +241,8 @@ TEST(AacDecoderTest, DamageStaysInItsFrame) {
 
 // The framing parser gets bytes as they come, with some that belong to no frame.
 TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
-  const Bytes raw(300, 1), config = {0x12, 0x10};
+  constexpr int kSize = 1640;  // some encoders exceed the standard's 768 bytes for a channel
+  const Bytes raw(kSize, 1), config = {0x12, 0x10};
   for (AacFraming framing : {AAC_ADTS, AAC_LATM}) {
     const Bytes frame = framing == AAC_ADTS ? adts_frame(raw, 2) : latm_frame(raw, config, true);
     Bytes stream = {0x56, 0, 0xFF};
@@ -251,7 +252,7 @@ TEST(AacDecoderTest, FramesAreCutOutOfTheStream) {
     EXPECT_EQ(aac_find_frame_end(context, start, end, &substitute), end);
     EXPECT_EQ(substitute, start + 3);
     EXPECT_EQ(context.need_parsing, framing);
-    for (int missing : {1, 298, 302})
+    for (int missing : {1, kSize - 2, kSize + 2})
       EXPECT_GT(aac_find_frame_end(context, start, end - missing, &substitute), end - missing);
 
     // A damaged header says that the frame is longer than any.

@@ -129,7 +129,8 @@ void set_up_video(MkvTrack& reader, MatroskaTrack& track) {
   set_aspect(stream, to_int(video.display_width), to_int(video.display_height));
 
   if (track.codec_id == u"V_QUICKTIME"_s && track.codec_private.size >= kQuickTimeHeader) {
-    stream.codec_tag = tag_at(track.codec_private, 0);
+    const bool has_size = !codec_get_id(codec_mov_tags, tag_at(track.codec_private, 0));  // before the letters
+    stream.codec_tag = tag_at(track.codec_private, has_size ? 4 : 0);
     stream.codec_id = codec_get_id(codec_mov_tags, stream.codec_tag);
   } else if (stream.codec_id == CODEC_RAW && !stream.pix_fmt2) {
     stream.codec_tag = tag_at(video.colour_space, 0);
