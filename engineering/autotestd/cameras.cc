@@ -121,6 +121,8 @@ int testWithOperator(int test, std::span<uint8_t> reply) {
     reply[0] = static_cast<uint8_t>(verdict);
   } else if (test == 3) {
     closeCamera();
+  } else {
+    reply[0] = kNotJudged;  // no such camera
   }
   return 1;
 }

@@ -21,6 +21,7 @@ TEST_F(DaemonTest, TakesPicturesThroughTheCameraLibrary) {
   EXPECT_EQ(Ask(5, {3}), "0");
   EXPECT_EQ(Judge(5, {32, 1}, "", KEY_VOLUMEDOWN), "1: 00");
   EXPECT_EQ(Judge(5, {32, 0}, "", KEY_POWER), "1: 01");
+  EXPECT_EQ(Ask(5, {32, 2}), "1: 02");  // no such camera
   EXPECT_EQ(Ask(3, {7}), "1: 00");
   EXPECT_EQ(Ask(3, {8}), "1: 01");
   EXPECT_EQ(handset_.Calls("camera"), (Calls{"camera test mode 12 4 0 0 640 480", "camera test mode 12 4 0 1 640 480",

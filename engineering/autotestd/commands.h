@@ -22,7 +22,8 @@
 // In the table a word is a byte, or as many as it says, the highest first, or with an L the lowest. "-" is the length
 // 0. A verdict is 0 passed, 1 failed or 2 to be repeated, for which the operator presses volume down, power or volume
 // up. Without a key in 10 s it is 2. Tests that leave a result, for command 3, wait for the key without a limit; those
-// of touch panel and sensors wait 20 s and judge themselves without one.
+// of touch panel and sensors wait 20 s and judge themselves without one. When the daemon starts, these two have the
+// result 1 and the others 2.
 //
 //      payload                  reply                   what happens
 // 0    0                        text                    its version
@@ -97,7 +98,7 @@
 //      4                        -                       switches Bluetooth off and forgets the devices
 // 16   1                        -                       switches Wi-Fi on
 //      2                        -                       looks for access points, and fails until there is one
-//      3                        address ...             of at most ten, 6 bytes each
+//      3                        address ...             of at most ten, 6 bytes each, the first one first
 //      5                        address signal:4L ...   the same, and their signals
 //      4                        -                       switches Wi-Fi off and forgets the access points
 // 17   address register bus     0 value                 reads a register of an I2C device

@@ -27,10 +27,7 @@ int main() {
   sensor_start();
   // Only the whole configuration says which tests count.
   if (configured) test_result_mkdir();
-  if (!read_bin()) {
-    show_no_result_file();
-  } else if (configured) {
-    renew_enabled_tests();
-  }
+  if (!read_bin()) show_no_result_file();
+  if (configured) renew_enabled_tests();
   show_root_menu();
 }

@@ -34,15 +34,15 @@ void forget_pass(int id);
 // Stores a pass or a fail for the current mode; other verdicts change nothing.
 void set_test_result(int id, Verdict verdict);
 
-// Makes the result files that are missing, from the configuration.
+// Makes the result files that are missing, still empty.
 void test_result_mkdir();
 
-// Reads the result files. One that cannot be read whole leaves its table as a new file would have it. False when one is
-// not there.
+// Reads the result files. One that cannot be read whole counts as new: without tests that are enabled. False when one
+// is not there.
 bool read_bin();
 
-// Enables in both files the tests that the configuration has now: software that came since they were made may bring
-// new ones.
+// Enables in both files the tests that the configuration has now, and judges anew: software that came since they were
+// made may bring other tests.
 void renew_enabled_tests();
 
 // Works out the verdict over all and writes one of the two files. False when it could not be written.
