@@ -30,12 +30,12 @@ ssize_t CpStorage::append(const void* data, size_t size) {
     if (CpDirectory* directory = medium->find_cp_dir(cp_name_)) directory->forget_missing_files();
     log_.reset();
   }
-  while (medium->check_quota(LogFile::kBufferSize) < 0) {
-    if (!log_) {
+  if (medium->check_quota(LogFile::kBufferSize) < 0) {
+    manager_.close_files();  // only closed logs can go to make room
+    if (medium->check_quota(LogFile::kBufferSize) < 0) {
       errno = ENOSPC;
       return -1;
     }
-    close();  // only closed logs can go to make room
   }
   if (!log_ && start_log_file(*medium) < 0) return -1;
 
@@ -51,18 +51,19 @@ std::shared_ptr<LogFile> CpStorage::create_file(const std::string& name, FileTyp
   return medium ? medium->create_file(cp_name_, name, type) : nullptr;
 }
 
-bool CpStorage::save_memory(const tm& time, const std::string& memory_file) {
+bool CpStorage::save_memory(const tm& time, const std::string& memory_file, Medium medium) {
   const std::shared_ptr<LogFile> file =
-      create_file(cp_name_ + "_memory_" + time_stamp(time) + ".mem", FileType::kMemoryDump);
+      create_file(cp_name_ + "_memory_" + time_stamp(time) + ".mem", FileType::kMemoryDump, medium);
   if (!file) {
     info_log("create dump mem file failed");
     return false;
   }
   const bool saved = file->copy(memory_file) == 0;
   file->close();
-  if (file->size() == 0) remove_file(file);
   info_log("dump proc memory: %s %s.", memory_file.c_str(), saved ? "successfully" : "failed");
-  return saved;
+  const bool may_fit_elsewhere = !saved && manager_.medium(medium) != manager_.medium(Medium::kInternal);
+  if (file->size() == 0 || may_fit_elsewhere) remove_file(file);
+  return saved || (may_fit_elsewhere && save_memory(time, memory_file, Medium::kInternal));
 }
 
 void CpStorage::remove_file(const std::shared_ptr<LogFile>& file) {

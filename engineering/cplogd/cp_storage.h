@@ -34,8 +34,9 @@ class CpStorage {
   ssize_t write(const void* data, size_t size);
   // Null on failure.
   std::shared_ptr<LogFile> create_file(const std::string& name, FileType type, Medium medium = Medium::kCurrent);
-  // Saves what the kernel shows of the CP's memory after an assert at that time. False when that is not all.
-  bool save_memory(const tm& time, const std::string& memory_file);
+  // Saves what the kernel shows of the CP's memory after an assert at that time, on internal storage when the card has
+  // no room for it. False when that is not all.
+  bool save_memory(const tm& time, const std::string& memory_file, Medium medium = Medium::kCurrent);
   // Closes the file and deletes it from the disk.
   void remove_file(const std::shared_ptr<LogFile>& file);
   int check_quota(Medium medium);  // 0, or -1 when there is no room

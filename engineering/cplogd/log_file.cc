@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <stdio.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -45,6 +46,11 @@ LogFile::~LogFile() {
 }
 
 bool LogFile::exists() const { return access(platform::DevicePath(path()).c_str(), R_OK | W_OK) == 0; }
+
+bool LogFile::fits(uint64_t size) const {
+  struct statvfs disk;
+  return fstatvfs(fd_, &disk) != 0 || uint64_t{disk.f_bavail} * disk.f_frsize >= size;
+}
 
 int LogFile::open() {
   if (fd_ >= 0) return -1;

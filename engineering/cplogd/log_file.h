@@ -33,7 +33,8 @@ class LogFile {
   bool is_open() const { return fd_ >= 0; }
   // When this process closed it; long ago for one that it found.
   std::chrono::steady_clock::time_point closed_at() const { return closed_at_; }
-  bool exists() const;  // readable and writable
+  bool exists() const;             // readable and writable
+  bool fits(uint64_t size) const;  // does the disk of this open file take that much more?
 
   int open();  // creates it empty; 0 or -1
   // Called with the size of what write and copy are about to put on the disk.

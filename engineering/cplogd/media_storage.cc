@@ -109,12 +109,12 @@ std::shared_ptr<LogFile> MediaStorage::create_log_file(const std::string& cp_nam
 
 std::shared_ptr<LogFile> MediaStorage::create_file(const std::string& cp_name, const std::string& name, FileType type) {
   // A capture is written by a thread that cannot ask for room on the way.
-  if (type == FileType::kWcdmaIq) make_disk_room(kCaptureRoom);
+  if (type == FileType::kWcdmaIq) make_disk_room(kCaptureRoom, type);
   CpSetDirectory* set = prepare_cur_set();
   CpDirectory* directory = set ? set->get_cp_dir(cp_name) : nullptr;
   std::shared_ptr<LogFile> file = directory ? directory->create_file(name, type) : nullptr;
   if (!file) return nullptr;
-  file->set_room_maker([this](uint64_t size) { make_disk_room(size + kReserve); });
+  file->set_room_maker([this, type](uint64_t size) { make_disk_room(size + kReserve, type); });
   std::erase_if(recordings_, [](const std::weak_ptr<LogFile>& other) { return other.expired(); });
   if (is_recording(*file)) recordings_.push_back(file);
   return file;
@@ -142,7 +142,7 @@ int MediaStorage::check_quota(uint64_t coming) {
     if (recording && !recording->is_open()) remove_file(recording);
   }
   if (fits()) return 0;
-  if (room > 0 && overwrite_ && trim(wanted - room, false) > 0) info_log("data large: %llu/%lluM", wanted, room >> 20);
+  if (room > 0 && overwrite_ && trim(wanted - room, {}) > 0) info_log("data large: %llu/%lluM", wanted, room >> 20);
   return fits() ? 0 : -1;
 }
 
@@ -182,9 +182,9 @@ uint64_t MediaStorage::room() const {
 }
 
 // For a file that comes on top of the quota: as long as the disk is not full nothing has to go for it.
-void MediaStorage::make_disk_room(uint64_t coming) {
+void MediaStorage::make_disk_room(uint64_t coming, FileType type) {
   const uint64_t free = free_space();
-  if (overwrite_ && free < coming && free + *usage_ >= coming) trim(coming - free, true);
+  if (overwrite_ && free < coming && free + *usage_ >= coming) trim(coming - free, type);
 }
 
 int MediaStorage::make_top_dir() {
@@ -199,7 +199,7 @@ int MediaStorage::make_top_dir() {
   return 0;
 }
 
-uint64_t MediaStorage::trim(uint64_t wanted, bool newest_recordings_too) {
+uint64_t MediaStorage::trim(uint64_t wanted, std::optional<FileType> coming) {
   std::vector<std::shared_ptr<LogFile>> files;                              // in the order in which they go; some twice
   for (const auto& set : sets_) set->list_spare_files(is_capture, &files);  // far larger than logs
   for (const auto& set : sets_) {
@@ -210,9 +210,11 @@ uint64_t MediaStorage::trim(uint64_t wanted, bool newest_recordings_too) {
     // The first and last logs of several CPs can take all the room: then they go too, or logging would end for good.
     current_->list_spare_files(is_log, &files);
   }
-  if (!newest_recordings_too) {
-    for (const auto& [key, recording] : newest_recordings()) std::erase(files, recording);
+  for (const auto& [key, recording] : newest_recordings()) {
+    std::erase(files, recording);
+    if (coming && !recording->is_open()) files.push_back(recording);
   }
+  std::stable_partition(files.begin(), files.end(), [&](const auto& file) { return file->type() == coming; });
 
   uint64_t freed = 0;
   for (auto file = files.begin(); file != files.end() && freed < wanted; ++file) {

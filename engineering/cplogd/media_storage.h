@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -55,9 +56,10 @@ class MediaStorage {
   uint64_t counted() const;
   uint64_t free_space() const;
   uint64_t room() const;
-  void make_disk_room(uint64_t coming);
+  void make_disk_room(uint64_t coming, FileType type);
   int make_top_dir();
-  uint64_t trim(uint64_t wanted, bool newest_recordings_too);
+  // The bytes freed. The newest recordings go only for a file that comes: the older of its kind first, the others last.
+  uint64_t trim(uint64_t wanted, std::optional<FileType> coming);
 
   uint64_t quota_ = 0;
   uint32_t max_log_file_size_ = 512 << 20;

@@ -62,6 +62,10 @@ void StorageManager::remove_callback(CallbackHandle handle) { medium_removed_.er
 
 void StorageManager::check_media_change() {
   find_card();
+  if (current_ == &external_ && external_.log_file_limit() == 0) {  // others have filled the card
+    current_ = nullptr;
+    card_pause_.start();
+  }
   if (!card_path_.empty() && current_ != &external_ && card_pause_.is_over()) {
     const bool ready = external_.is_initialized() || init_ext_stor() == 0;
     if (!ready) info_log("init SD card failed");
@@ -79,7 +83,7 @@ void StorageManager::process_block_event(const BlockEvent& event) {
     card_removed_ = false;  // the same card again or another one: the mount table tells
   } else if (event.major == major_ && event.minor == minor_) {
     card_removed_ = true;
-    close_files();
+    find_card();  // now: the next one may come in its place before anything is written
   }
 }
 

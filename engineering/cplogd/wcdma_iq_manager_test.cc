@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/statvfs.h>
 
 #include <algorithm>
 #include <atomic>
@@ -13,6 +14,15 @@
 #include "engineering/little_endian.h"
 #include "platform/log_lines.h"
 #include "platform/simulation.h"
+
+static size_t disk_room = SIZE_MAX;
+
+extern "C" int fstatvfs(int, struct statvfs* disk) noexcept {
+  *disk = {};
+  disk->f_frsize = 1;
+  disk->f_bavail = disk_room;
+  return 0;
+}
 
 namespace cplogd {
 namespace {
@@ -132,6 +142,19 @@ TEST_F(WcdmaIqManagerTest, CallsNoCaptureSavedThatIsCutOff) {
                            [](const auto& line) { return line.text.ends_with("WCDMA I/Q saved"); }),
               is_cut_off);
   }
+}
+
+TEST_F(WcdmaIqManagerTest, SavesNothingThatDoesNotFit) {
+  length_ = 12'000'000;
+  WcdmaIqManager manager(test_.multiplexer, "cp_wcdma");
+  ASSERT_EQ(manager.start(*storage_), 0);
+  disk_room = length_;
+  run_until_released(1);
+  EXPECT_EQ(test_.files().size(), 0u);
+  disk_room = SIZE_MAX;
+  run_until_released(2);
+  manager.stop();
+  EXPECT_FALSE(test_.files().empty());
 }
 
 TEST_F(WcdmaIqManagerTest, GivesWayToOrdinaryLogs) {

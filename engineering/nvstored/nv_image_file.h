@@ -26,6 +26,9 @@ struct NvImageFile {
   uint32_t size;  // of the image, in bytes
 };
 
+// Whether the partition of a copy is not there yet: it may hold the only good one.
+bool is_incomplete(const NvImageFile& file);
+
 // The image, from the newest good copy; the other one is repaired when it is not the same. Without a good copy (a new
 // handset has none) `is_good` is false, and the image is what could be read of the origin copy, filled up with 0xFF.
 std::vector<uint8_t> ramDisk_Read(const NvImageFile& file, bool* is_good);

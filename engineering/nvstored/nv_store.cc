@@ -38,9 +38,9 @@ bool NvSlot::save() {
     nv_log("saveToDisk no dirty to save id = %d", file_.id);
     return true;
   }
-  bool came_late = false;  // a good copy, which this image does not hold
-  if (!loaded_) ramDisk_Read(file_, &came_late);
-  unsaved_ = came_late || !ramDisk_Write(file_, committed_);
+  bool may_lose = is_incomplete(file_);  // a good copy that came late, which this image does not hold
+  if (!loaded_ && !may_lose) ramDisk_Read(file_, &may_lose);
+  unsaved_ = may_lose || !ramDisk_Write(file_, committed_);
   nv_log("saveToDisk %s id = %d", unsaved_ ? "failed" : "success", file_.id);
   return !unsaved_;
 }
