@@ -85,6 +85,7 @@ void LoadLooks(const AssetReader& read) {
 void LoadFaceModule(const AssetReader& read) {
   LOG(INFO) << "Loading face detection module.";
   const std::string bytes = read("face_detection/PFFspeed_702.emd");
+  if (bytes.empty()) return;
   auto face_module_data = std::make_unique<FaceModuleData>();
   face_module_data->face_module.assign(bytes.begin(), bytes.end());
   SetFaceModuleData(std::move(face_module_data));
@@ -94,6 +95,7 @@ void LoadFaceModule(const AssetReader& read) {
 void LoadAwbModel(const AssetReader& read) {
   LOG(INFO) << "Loading AWB model.";
   const std::string bytes = read("colorchecker_model.dat");
+  if (bytes.empty()) return;
   std::vector<uint32_t> words((bytes.size() + 3) / 4);
   for (size_t i = 0; i < bytes.size(); ++i) words[i / 4] |= uint32_t{static_cast<uint8_t>(bytes[i])} << (i % 4 * 8);
   SetAwbModel(std::move(words));
@@ -122,27 +124,21 @@ void SetAwbModel(std::vector<uint32_t> model) {
 }
 
 void LoadEditorAssets(JNIEnv* env, jobject context) {
-  static Mutex mutex;
-  static bool has_all = false;
-  MutexLock lock(&mutex);
-  if (has_all) return;
   const jobject assets = CallJavaGetter(env, context, "getAssets", "()Landroid/content/res/AssetManager;");
   if (!assets) return;
-  has_all = true;
-  LoadEditorAssets([=](const std::string& name) {
-    std::string contents = lumora_editing_mobile_jni_util::GetAsset(env, assets, name);
-    if (contents.empty()) has_all = false;
-    return contents;
-  });
+  LoadEditorAssets(
+      [=](const std::string& name) { return lumora_editing_mobile_jni_util::GetAsset(env, assets, name); });
   env->DeleteLocalRef(assets);
 }
 
 void LoadEditorAssets(const AssetReader& read) {
-  LoadEasterEgg(read);
-  LoadLooks(read);
+  static Mutex mutex;  // nobody else sets them, so they can be asked without their own lock
+  MutexLock lock(&mutex);
+  if (!GetEasterEggImage()) LoadEasterEgg(read);
+  if (!g_look_definitions) LoadLooks(read);
   if (!GetLookupTableData()) SetLookupTableData(0, 0, 0, {});  // the preview does without looks
-  LoadFaceModule(read);
-  LoadAwbModel(read);
+  if (!g_face_module_data) LoadFaceModule(read);
+  if (g_awb_model.empty()) LoadAwbModel(read);
 }
 
 }  // namespace lumora_editing_mobile

@@ -5,6 +5,7 @@
 #include "base/log_message.h"
 #include "editing/mobile/almost_equal.h"
 #include "editing/mobile/color_light_interface.h"
+#include "editing/mobile/editor_assets.h"
 #include "editing/mobile/fail.h"
 #include "editing/mobile/pending_images.h"
 #include "editing/mobile/renderer_shaders.h"
@@ -206,6 +207,7 @@ void GpuRenderer::DrawPhoto() const {
   program.Set("u_LooksCount", static_cast<float>(looks_count_));
   program.Set("u_LookIndex", static_cast<float>(params_.look));
   program.Set("u_LookIntensity", params_.lookIntensity);
+  program.Set("u_IsGrayscaleLook", IsGrayscaleLook(params_.look) ? 1 : 0);
   program.SetTexture("u_TextureUnit", 0, textures_.photo);
 
   const PhotoTransforms& transforms = photo_transforms_;

@@ -71,6 +71,7 @@ uniform sampler2D u_TextureLookupTable;  // two tables for each look, side by si
 uniform float u_LooksCount;
 uniform float u_LookIndex;  // 0 is no look
 uniform float u_LookIntensity;
+uniform int u_IsGrayscaleLook;  // it begins black and white
 
 uniform int u_VignetteSliderStrengthZero;
 uniform float u_VignetteBlend;  // the width of the fall-off, as a multiple of the clear disc's radius
@@ -102,8 +103,7 @@ vec3 applyLook(vec3 color) {
   float tableCount = 2.0 * u_LooksCount;
   vec3 middle = lookUp(u_TextureLookupTable, tableCount, 2.0 * u_LookIndex, color);
   if (u_LookIntensity < 0.5) {
-    // The looks above 12 are black and white, and so are their beginnings.
-    vec3 original = u_LookIndex > 12.5 ? vec3(dot(color, vec3(0.3, 0.59, 0.11))) : color;
+    vec3 original = u_IsGrayscaleLook == 1 ? vec3(dot(color, vec3(0.3, 0.59, 0.11))) : color;
     return mix(original, middle, 2.0 * u_LookIntensity);
   }
   vec3 full = lookUp(u_TextureLookupTable, tableCount, 2.0 * u_LookIndex + 1.0, color);
