@@ -179,8 +179,10 @@ bool drain(FFAVStream& stream) {
 int64_t FFAVStream::next_time() const {
   const int64_t time = queue.empty() ? NO_TIME : queue.first()->pts;
   if (codec_type == CODEC_TYPE_AUDIO) return time == NO_TIME ? sound_end() : time;
-  if (held.count() > 0) return time == NO_TIME ? held[0] : std::min(time, held[0]);
-  return time == NO_TIME && !queue.empty() ? out_pts : time;  // without a time, it follows the last one
+  const bool is_known = time != NO_TIME && !(decoded && decoded->pts == NO_TIME);
+  if (!queue.empty() && !is_known) return out_pts;  // a picture without a time follows the last one
+  if (held.count() == 0) return time;
+  return time == NO_TIME ? held[0] : std::min(time, held[0]);
 }
 
 int64_t FFAVStream::sound_end() const {

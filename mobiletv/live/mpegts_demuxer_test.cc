@@ -87,7 +87,6 @@ TEST(MpegtsDemuxerTest, FilmsOfCamerasPlay) {
   EXPECT_EQ(media.demuxer->streams[0]->codec_id, uint32_t{CODEC_H264});
 }
 
-// The sender's clock begins anew, then another sender's goes on.
 // As web players fetch them.
 TEST(MpegtsDemuxerTest, OneMapIsEnough) {
   constexpr int kPacket = 188;
@@ -103,6 +102,16 @@ TEST(MpegtsDemuxerTest, OneMapIsEnough) {
   EXPECT_NEAR(media.demuxer->duration, 4000, 100);
 }
 
+// Sound is sent later than the pictures that it goes with.
+TEST(MpegtsDemuxerTest, RecordingsBeginWithTheirFirstSound) {
+  const std::string film = read_file(make_clip(
+      "air.ts", "-f lavfi -i testsrc2=s=192x108:d=8 -f lavfi -i sine=d=8 -c:v libx264 -g 15 -c:a mp2 -muxrate 1M"));
+  const std::string part = write_file("part.ts", film.substr(film.size() / 188 / 4 * 188));
+  const std::string length = output_of("ffprobe -v quiet -of csv=p=0 -show_entries format=duration " + part);
+  EXPECT_NEAR(OpenMedia(part).demuxer->duration, 1000 * std::stod(length), 50);
+}
+
+// The sender's clock begins anew, then another sender's goes on.
 TEST(MpegtsDemuxerTest, TimesGoOnInFiles) {
   const std::string end = make_clip("end.ts", "-i " + make_broadcast() + " -c copy -output_ts_offset 95440");
   const OpenMedia media(write_file("joined.ts", read_file(end) + read_file(make_broadcast())));

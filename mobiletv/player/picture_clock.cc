@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "mobiletv/base/debug_log.h"
 
@@ -33,12 +34,17 @@ bool PictureClock::take(int64_t time, int64_t next) {
   constexpr int kLostTime = 1000;
   if (time == NO_TIME) time = time_ == NO_TIME ? 0 : time_ + duration_;
   if (next > time && next != INT64_MAX) duration_ = next - time;
-  if (live_ && runs() && std::abs(time - time_) > kLostTime) jump(NO_TIME);  // what was sent in between is lost
+  const bool is_near = runs() && std::abs(time - time_) <= kLostTime;
+  if (live_ && runs() && !is_near) jump(NO_TIME);  // what was sent in between is lost
+  if (!live_ && is_near && time <= time_) {        // a converter's mistake: it stands between the last one and the next
+    const int64_t step = std::min(duration_, lead_);
+    time = std::midpoint(time_, std::clamp(next, time_ + step, time_ + 2 * step));
+  }
   if (runs()) {
     time_ = time;
     return has_passed(time);
   }
-  if (next != NO_TIME && next <= film_time_) return true;
+  if (time < film_time_ && next != NO_TIME && next <= film_time_) return true;
   start(time);
   time_ = time;
   return false;

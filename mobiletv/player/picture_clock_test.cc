@@ -38,6 +38,7 @@ TEST(PictureClockTest, TheFirstPictureIsShownAtOnceAndTheOthersAtTheirTimes) {
   for (const auto& [live, times, shown] : {Case{false, {700, 740, 780, 820}, {0, 50, 90, 130}},
                                            {false, {0, 2000, 4000}, {0, 2000, 4000}},
                                            {false, {0, 40, 80, 3000, 3040}, {0, 50, 90, 2940, 3050}},
+                                           {false, {0, 40, 0, 40, 160, 160, 240}, {0, 50, 90, 110, 150, 210, 250}},
                                            {true, {0, 40, 80, 3000, 3040}, {0, 50, 90, 130, 180}},
                                            {true, {9000, 9040, 0, 40}, {0, 50, 90, 140}}}) {
     Loop loop(live);

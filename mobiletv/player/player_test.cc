@@ -160,7 +160,7 @@ TEST_F(PlayerTest, SoundAndPictureStayTogether) {
   EXPECT_NEAR(player->position(), 10300, 50);
   heard = {};
   play(5000);
-  EXPECT_NEAR(player->position(), 15300, 1500);  // pictures begin at the next key frame
+  EXPECT_NEAR(player->position(), 15300, 100);
   expect_in_step(3);
   EXPECT_EQ(player->seek(44000), 0);
   EXPECT_EQ(play(3000), Player::PLAYED_OUT);
@@ -182,6 +182,7 @@ TEST_F(PlayerTest, FilmsPlayFromWhereOneJumps) {
             "-c:v mpeg1video -bf 2 -b:v 1150k -minrate 1150k -maxrate 1150k -bufsize 320k -c:a mp2 -ar 44100 -f vcd"},
            {"small.mpg", "-c:v mpeg2video -bf 2 -b:v 100k -c:a mp2 -f vob"},
            {"mpeg4.mpg", "-c:v mpeg4 -b:v 1500k -minrate 1500k -maxrate 1500k -bufsize 1M -c:a mp2 -f vob"},
+           {"h264.mpg", "-c:v libx264 -c:a mp2 -f vob"},
            {"jumps.h264", "-an -c:v libx264 -g 50"},
        }) {
     SCOPED_TRACE(name);
@@ -257,7 +258,7 @@ TEST_F(PlayerTest, OneGoesBackAndForwardByTenSecondsAgainAndAgain) {
     for (int64_t wanted = 3000; wanted < 40000; wanted = player->position() + 10000) {
       player->seek(wanted);
       play(500);
-      EXPECT_NEAR(player->position(), wanted + 500, 1000);
+      EXPECT_NEAR(player->position(), wanted + 500, 100);
     }
   }
 }

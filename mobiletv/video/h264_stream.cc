@@ -121,7 +121,10 @@ const uint8_t* h264_find_frame_end(CodecContext& context, const uint8_t* start, 
         next_picture = search.has_picture;
         break;
     }
-    if (next_picture) return search.end_before(unit);
+    if (next_picture) {
+      const uint8_t* const code = search.end_before(unit);
+      return code - (code[-1] == 0);  // a picture's first start code has four bytes
+    }
   }
   return end + 1;
 }

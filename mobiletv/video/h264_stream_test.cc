@@ -23,14 +23,13 @@ TEST(H264StreamTest, CutsBetweenPictures) {
     const uint8_t* const cut = h264_find_frame_end(context, start, end, nullptr);
     if (cut == end + 1) break;
     // However the bytes come, the one behind the code decides.
-    for (const uint8_t* some = start + 1; some < cut + 4; some += 7) {
+    for (const uint8_t* some = start + 1; some < cut + 5; some += 7) {
       ASSERT_EQ(h264_find_frame_end(slow_context, start, some, nullptr), some + 1);
     }
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 4, nullptr), cut + 5);
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 5, nullptr), cut);
-    // That code may have four bytes, of which the first still belongs to the frame.
-    cuts.push_back(cut - start - (cut[-1] == 0));
-    start = cut - (cut[-1] == 0);
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 5, nullptr), cut + 6);
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 6, nullptr), cut);
+    cuts.push_back(cut - start);
+    start = cut;
   }
   sizes.pop_back();  // its end can't be seen
   EXPECT_EQ(cuts, sizes);
