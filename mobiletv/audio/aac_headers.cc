@@ -140,7 +140,7 @@ bool aac_read_latm_header(CodecContext& context, BitInStream& bits) {
 namespace {
 
 constexpr int kFrameHeaderSize = 6, kLongestHeader = 9;
-constexpr int kLongestChannel = 1024;  // in a frame: the standard has 768, some encoders take more
+constexpr int kLongestChannel = 900;  // in a frame: the standard has 768, some encoders take more
 
 // The length of the frame that begins here, or 0.
 int framed_length(const uint8_t* frame, AacFraming* framing) {
