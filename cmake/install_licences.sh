@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # install_licences.sh BUILD OUT FONT...: puts the licences of other people's work into OUT/licences: of the libraries in
-# OUT/lib, and of the fonts whose glyphs are in ours. FFmpeg's licence asks for the source, too. Fails when a library has
-# none.
+# OUT/lib, and of the fonts whose glyphs are in ours. FFmpeg's licence asks for the source, too. Fails when a library
+# has none.
 set -eu -o pipefail
 build=$1 out=$2 licences=$2/licences ffmpeg=$(dirname "$0")/../mobiletv/ffmpeg
 shift 2

@@ -130,7 +130,7 @@ class FFAVDemuxer : public FormatContext {
   bool stream_chosen[5] = {};             // by type
 
  private:
-  int64_t next_time();
+  int64_t next_packet_time();
   int64_t find_place(int64_t time, int64_t guess);
   bool key_frame_comes_by(int64_t time);
 
