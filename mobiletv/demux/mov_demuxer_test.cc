@@ -11,6 +11,9 @@ TEST(MovDemuxerTest, ReadsFilms) {
   expect_same_packets(film());
   expect_same_packets(make_clip("fast.mp4", "-i " + film() + " -c copy -movflags faststart"));
   expect_same_packets(mpeg);
+  for (const std::string kind : {"frag_keyframe", "frag_keyframe+empty_moov+default_base_moof", "cmaf"}) {
+    expect_same_packets(make_clip(kind + ".mp4", "-i " + film() + " -c copy -movflags " + kind));
+  }
 
   const OpenMedia media(mpeg);
   EXPECT_EQ(media.demuxer->streams[0]->codec_id, uint32_t{CODEC_MPEG4});
