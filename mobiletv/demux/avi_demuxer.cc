@@ -69,7 +69,12 @@ int AviDemuxer::read_stream_format(int size) {
   if (streams.count() == 0) return -1;
   FFAVStream& stream = *streams[streams.count() - 1];
   if (stream.codec_type == CODEC_TYPE_VIDEO) get_bmp_header(*input, stream, size);
-  if (stream.codec_type == CODEC_TYPE_AUDIO) get_wav_header(*input, stream, size);
+  if (stream.codec_type == CODEC_TYPE_AUDIO) {
+    get_wav_header(*input, stream, size);
+    AviTrack& track = tracks_[tracks_.count() - 1];
+    const bool counts_bytes = track.rate / 1000 >= track.scale;  // a frame would last less than a millisecond
+    if (track.sample_size == 0 && counts_bytes) track.sample_size = std::max(stream.block_align, 1);
+  }
   return 0;
 }
 

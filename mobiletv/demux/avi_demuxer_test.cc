@@ -73,6 +73,18 @@ TEST(AviDemuxerTest, ReadsTheIndexesOfStreams) {
   EXPECT_EQ(media.demuxer->duration, whole.demuxer->duration);
 }
 
+// Some tools that copy sound count its bytes, but leave the size of a sample at 0, which stands for frames.
+TEST(AviDemuxerTest, SoundIsCountedInBytesWhereNoFrameIsSoShort) {
+  const std::string film = make_clip("bytes.avi", kFilm + "-map 1 -c:a ac3 -b:a 192k -ar 48000");
+  std::string file = read_file(film);
+  const size_t header = file.find("auds"), format = file.find("strf");
+  file.replace(header + 20, 8, little_endian({1, 24000}));  // counts in so many seconds
+  file.replace(format + 20, 2, little_endian({1}), 0, 2);   // bytes in a block
+  const std::string counted = write_file("counted.avi", file);
+  expect_same_packets(counted);
+  EXPECT_EQ(OpenMedia(counted).demuxer->duration, OpenMedia(film).demuxer->duration);
+}
+
 // As it is copied from television.
 TEST(AviDemuxerTest, SoundMayHaveHeadersInEachFrame) {
   const std::string recording = make_clip("sound.ts", kFilm + "-map 1 -c:a aac");

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "mobiletv/base/debug_log.h"
 
@@ -24,7 +25,7 @@ void PictureClock::jump_near(int64_t time) {
 
 void PictureClock::start(int64_t time) {
   if (time_ != NO_TIME) debug_log << "jump to " << time_ << " ms led to " << time << " ms\r\n";
-  runs_ = true;
+  runs_ = begins_ = true;
   lead_ = std::min<int64_t>(duration_, kLongestTick);
   film_time_ = std::max(time, film_time_) - lead_;
   time_ = film_time_ - 1;  // as if a picture were just over
@@ -41,8 +42,13 @@ bool PictureClock::take(int64_t time, int64_t next) {
     time = std::midpoint(time_, std::clamp(next, time_ + step, time_ + 2 * step));
   }
   if (runs()) {
+    const bool is_over = has_passed(time);
+    if (std::exchange(begins_, false) && duration_ < lead_) {  // the first one stood longer than others do
+      film_time_ += lead_ - duration_;
+      lead_ = duration_;
+    }
     time_ = time;
-    return has_passed(time);
+    return is_over;
   }
   if (time < film_time_ && next != NO_TIME && next <= film_time_) return true;
   start(time);

@@ -55,6 +55,7 @@ class PictureClock {
   bool live_;
   int64_t film_time_;  // pictures of earlier times are over
   bool runs_ = false;
+  bool begins_ = false;  // only the first picture has been shown
   int64_t now_ = 0;
   int64_t time_ = NO_TIME;
   int64_t duration_ = kUsualDuration;  // of the latest picture

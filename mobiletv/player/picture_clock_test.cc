@@ -36,6 +36,7 @@ TEST(PictureClockTest, TheFirstPictureIsShownAtOnceAndTheOthersAtTheirTimes) {
     Times times, shown;
   };
   for (const auto& [live, times, shown] : {Case{false, {700, 740, 780, 820}, {0, 50, 90, 130}},
+                                           {false, {0, 80, 100, 120}, {0, 90, 110, 130}},
                                            {false, {0, 2000, 4000}, {0, 2000, 4000}},
                                            {false, {0, 40, 80, 3000, 3040}, {0, 50, 90, 2940, 3050}},
                                            {false, {0, 40, 0, 40, 160, 160, 240}, {0, 50, 90, 110, 150, 210, 250}},

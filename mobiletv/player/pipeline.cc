@@ -164,7 +164,7 @@ bool AVPlayer::queues_are_stuck() const {
 
 // Reads on until it is known which stream's frame comes next; null when there is none for now.
 FFAVStream* AVPlayer::read_on() {
-  constexpr int kCheckDistance = 64;  // in packets: it takes time to look through long queues
+  constexpr int kCheckDistance = 8;  // in packets: it takes time to look through long queues
   FFAVDemuxer& demuxer = *demuxer_;
   for (int packets = 0;; ++packets) {
     const bool begins = receiver() && !clock_.runs();  // a channel's first picture doesn't wait for the sound

@@ -386,6 +386,16 @@ TEST_F(PlayerTest, AFilmWhosePicturesAreRefusedIsHeard) {
   EXPECT_NEAR(player->position(), 18500, 300);
 }
 
+// More of them than fit into memory come behind the last sound, for which the player looks.
+TEST_F(PlayerTest, LargePicturesGoOnBehindTheSound) {
+  const std::string film = make_clip("large.avi",
+                                     "-f lavfi -i color=s=720x576:r=25:d=2.8 -f lavfi -i sine=d=0.2 -c:v rawvideo "
+                                     "-pix_fmt bgr24 -c:a pcm_u8");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  EXPECT_EQ(play(3000), Player::PLAYED_OUT);
+  EXPECT_EQ(pictures, 70);
+}
+
 // A stream without a container doesn't say how long it is: there, bytes count.
 TEST_F(PlayerTest, APartOfTheFilmIsATimeOrAPlaceInTheFile) {
   for (const std::string name : {"part.mp4", "part.m2v"}) {

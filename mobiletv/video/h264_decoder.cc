@@ -19,6 +19,7 @@ H264DecoderFF::~H264DecoderFF() {
 }
 
 int H264DecoderFF::codec_init() {
+  packet_times_.fill(NO_TIME);
   av_log_set_level(AV_LOG_QUIET);
   const AVCodec* const h264 = avcodec_find_decoder(AV_CODEC_ID_H264);
   codec_ = avcodec_alloc_context3(h264);
@@ -38,11 +39,8 @@ int H264DecoderFF::codec_init() {
 int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
   packet_->data = const_cast<uint8_t*>(data);
   packet_->size = size;
-  packet_->pts = packet_->dts = context->cur_pkt->dts;
-  if (packet_->pts != NO_TIME) {
-    display_times_ |= packet_->pts < packet_time_;
-    packet_time_ = packet_->pts;
-  }
+  packet_->pts = context->cur_pkt->dts;
+  note_packet(packet_->pts);
   // Some streams don't say that pictures are out of order. Their first B picture seems late; the library must read it
   // to learn the order.
   const bool skips = context->decode_late && codec_->has_b_frames > 0;
@@ -55,6 +53,7 @@ int H264DecoderFF::codec_frame(const uint8_t* data, int size) {
 
 bool H264DecoderFF::codec_drain() {
   AVFrame* next = av_frame_alloc();
+  note_packet(NO_TIME);
   avcodec_send_packet(codec_, nullptr);
   const bool waits = next && avcodec_receive_frame(codec_, next) == 0;
   if (waits) std::swap(picture_, next);
@@ -64,7 +63,14 @@ bool H264DecoderFF::codec_drain() {
 
 void H264DecoderFF::codec_flush() {
   avcodec_flush_buffers(codec_);
-  last_time_ = packet_time_ = NO_TIME;
+  last_time_ = NO_TIME;
+  packet_times_.fill(NO_TIME);
+}
+
+void H264DecoderFF::note_packet(int64_t time) {
+  display_times_ |= time != NO_TIME && time < *std::max_element(packet_times_.begin(), packet_times_.end());
+  std::move_backward(packet_times_.begin(), packet_times_.end() - 1, packet_times_.end());
+  packet_times_[0] = time;
 }
 
 int H264DecoderFF::output_picture() {
@@ -79,20 +85,17 @@ int H264DecoderFF::output_picture() {
 }
 
 int64_t H264DecoderFF::picture_time() {
-  const AVRational rate = codec_->framerate;  // 0 when the stream doesn't tell
-  const Ratio duration = rate.num > 0 && rate.den > 0 ? Ratio{rate.den, rate.num} : context->time_base;
-  const auto duration_of = [&](int pictures) { return int64_t{1000} * pictures * duration.num / duration.den; };
-
   int64_t time = picture_->pts;
-  decoding_times_ |= !display_times_ && time != NO_TIME && time < last_time_;
-  if (decoding_times_) {  // the packet that brought the picture out came so many later
-    time = picture_->pkt_dts == NO_TIME ? NO_TIME : picture_->pkt_dts - duration_of(codec_->has_b_frames);
-  }
+  const int64_t time_in_order = packet_times_[codec_->has_b_frames];  // as many pictures wait
+  if (time != NO_TIME && time_in_order != NO_TIME && !display_times_) time = time_in_order;
   if (time != NO_TIME) {
     untimed_pictures_ = 0;
     return last_time_ = time;
   }
-  return last_time_ == NO_TIME ? NO_TIME : last_time_ + duration_of(++untimed_pictures_);
+  if (last_time_ == NO_TIME) return NO_TIME;
+  const AVRational rate = codec_->framerate;  // 0 when the stream doesn't tell
+  const Ratio duration = rate.num > 0 && rate.den > 0 ? Ratio{rate.den, rate.num} : context->time_base;
+  return last_time_ + int64_t{1000} * ++untimed_pictures_ * duration.num / duration.den;
 }
 
 int H264DecoderFF::get_buffer(AVCodecContext* codec, AVFrame* picture, int) {

@@ -44,16 +44,17 @@ TEST_F(H264DecoderTest, PicturesWithoutATimeFollowTheLastOne) {
   EXPECT_EQ(times, (std::vector<int64_t>{0, 40, 80, 120, 160, 200, 1240, 1280, 1320, 1360, 1400}));
 }
 
-// As in AVI files. The fourth picture, which is the second packet, shows it.
+// As in AVI files.
 TEST_F(H264DecoderTest, TimesOfDecodingArePutInOrder) {
   const std::vector<PacketPtr> packets = encode_h264({96, 80, 20});
+  const auto time_of = [](int i) { return 40 * i + (i > 7 ? 100 : 0); };  // a picture was left out
   for (size_t i = 0; i < packets.size(); ++i) {
-    packets[i]->pts = packets[i]->dts = 40 * i;
+    packets[i]->pts = packets[i]->dts = time_of(i);
     decode(*packets[i]);
   }
   EXPECT_EQ(drain(), 1);
   ASSERT_EQ(pictures.size(), 20u);
-  for (int i = 3; i < 20; ++i) EXPECT_EQ(pictures[i].time, 40 * i);
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(pictures[i].time, time_of(i));
 }
 
 TEST_F(H264DecoderTest, LatePicturesAreDecodedOnlyForOthers) {
