@@ -35,11 +35,11 @@ void set_palette(CodecContext& stream) {
 }  // namespace
 
 void get_bmp_header(ByteInStream& input, CodecContext& stream, int size) {
-  constexpr int kHeaderSize = 40, kMasksSize = 12;
+  constexpr int kHeaderSize = 40, kMasksSize = 12, kVersion4 = 108, kVersion5 = 124;
   constexpr uint32_t kLetters = 0x7F7F7F7F;
   constexpr uint32_t kWithMasks = 3;
   const int64_t start = input.position();
-  input.get_le32();
+  const int own_size = input.get_le32();
   stream.width = input.get_le32();
   const int64_t height = int32_t(input.get_le32());
   stream.height = height < 0 ? -height : height;
@@ -61,6 +61,10 @@ void get_bmp_header(ByteInStream& input, CodecContext& stream, int size) {
     const uint32_t red = input.get_le32(), green = input.get_le32(), blue = input.get_le32();
     stream.pix_fmt2 = format_of_masks(stream.bits_per_coded_sample, red, green, blue);
     left -= kMasksSize;
+  } else if (stream.codec_id == CODEC_RAW_DIB && (own_size == kVersion4 || own_size == kVersion5)) {
+    // They say more about colours before the palette. In films, the size means something else.
+    input.seek(start + own_size);
+    left = size - own_size;
   }
   if (left > 0 && read_extradata(input, stream, left) && stream.bits_per_coded_sample <= 8) set_palette(stream);
   input.seek(start + std::max(size, 0));

@@ -16,18 +16,21 @@ std::string words(std::initializer_list<uint32_t> values) {
 
 TEST(BmpHeaderTest, FindsThePixelFormat) {
   struct Case {
+    uint32_t size;
     int height;
     uint32_t bits, codec;
     std::string rest;
     uint32_t codec_id, format;
     int orientation;
   };
-  for (const Case& c : {Case{-7, 16, 3, words({0xF800, 0x7E0, 0x1F}), CODEC_RAW_DIB, 0x5651022, 4},
-                        {7, 32, 3, words({0xFF, 0xFF00, 0xFF0000}), CODEC_RAW_DIB, PIX_RGBA, 0},
-                        {7, 16, 3, words({0xF, 0xF, 0xF}), CODEC_RAW_DIB, 0, 0},
-                        {-7, 12, fourcc("I420"), "", CODEC_RAW, PIX_YUV420_COMPACT, 0},
-                        {7, 8, 0, words({0xFF000001, 0x112233}), CODEC_RAW_DIB, 0, 0}}) {
-    const std::string header = words({40, 9, uint32_t(c.height), 1 | c.bits << 16, c.codec, 0, 0, 0, 0, 0}) + c.rest;
+  for (const Case& c : {Case{40, -7, 16, 3, words({0xF800, 0x7E0, 0x1F}), CODEC_RAW_DIB, 0x5651022, 4},
+                        {40, 7, 32, 3, words({0xFF, 0xFF00, 0xFF0000}), CODEC_RAW_DIB, PIX_RGBA, 0},
+                        {40, 7, 16, 3, words({0xF, 0xF, 0xF}), CODEC_RAW_DIB, 0, 0},
+                        {40, -7, 12, fourcc("I420"), "", CODEC_RAW, PIX_YUV420_COMPACT, 0},
+                        {40, 7, 8, 0, words({0xFF000001, 0x112233}), CODEC_RAW_DIB, 0, 0},
+                        {108, 7, 8, 0, std::string(68, 'x') + words({1, 0x112233}), CODEC_RAW_DIB, 0, 0}}) {
+    const std::string header =
+        words({c.size, 9, uint32_t(c.height), 1 | c.bits << 16, c.codec, 0, 0, 0, 0, 0}) + c.rest;
     MemInStream input(header.data(), header.size());
     CodecContext stream;
     get_bmp_header(input, stream, header.size());

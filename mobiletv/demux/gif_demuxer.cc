@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int kHasColours = 0x80, kIsInterlaced = 0x40;
-constexpr int kNone = -1;
 
 }  // namespace
 
@@ -37,30 +36,37 @@ void GifDemuxer::read_colours(Colour* colours, int flags) {
 
 PacketPtr GifDemuxer::read_packet() {
   enum { EXTENSION = 0x21, IMAGE = 0x2C, END = 0x3B };
-  int transparent = kNone;
+  Control control;
   while (!input->ended()) {
     const int block = input->get_byte();
-    if (block == EXTENSION) transparent = read_extension(transparent);
+    if (block == EXTENSION) read_extension(&control);
     if (block != IMAGE) continue;
-    read_image(transparent);
+    const Rect_zorv place = read_image(control.transparent);
     canvas_->pts = time_;
-    time_ += kPictureTime;
+    time_ += control.time;
     const int64_t next = input->position();
     if (input->get_byte() == END) return std::move(canvas_);  // there may be no room for two large ones
     input->seek(next);
     PacketPtr picture = new_picture(*streams[0], canvas_->pts);
     memcpy(picture->data(), canvas_->data(), canvas_->size);
+    for (int y = place.top; control.clears && y < place.bottom; ++y) {
+      std::fill_n(canvas() + y * streams[0]->width + place.left, place.width(), background_);
+    }
     return picture;
   }
   return nullptr;
 }
 
-int GifDemuxer::read_extension(int transparent) {
-  constexpr int kControl = 0xF9, kControlSize = 4;
+void GifDemuxer::read_extension(Control* control) {
+  constexpr int kControl = 0xF9, kControlSize = 4, kShortest = 2, kUsual = 10;
   const bool is_control = input->get_byte() == kControl;
   const PacketPtr blocks = read_blocks();
-  if (!is_control || blocks->size < kControlSize) return transparent;
-  return blocks->data()[0] & 1 ? blocks->data()[3] : kNone;
+  if (!is_control || blocks->size < kControlSize) return;
+  const uint8_t* const fields = blocks->data();
+  const int hundredths = fields[1] | fields[2] << 8;
+  control->time = 10 * (hundredths < kShortest ? kUsual : hundredths);  // nobody means what can't be seen
+  control->clears = (fields[0] >> 2 & 7) == 2;
+  control->transparent = fields[0] & 1 ? fields[3] : kNone;
 }
 
 PacketPtr GifDemuxer::read_blocks() {
@@ -70,7 +76,7 @@ PacketPtr GifDemuxer::read_blocks() {
   return blocks;
 }
 
-void GifDemuxer::read_image(int transparent) {
+Rect_zorv GifDemuxer::read_image(int transparent) {
   constexpr int kLargestSide = 4095;
   const int left = input->get_le16(), top = input->get_le16();
   const int width = input->get_le16(), height = input->get_le16();
@@ -81,11 +87,12 @@ void GifDemuxer::read_image(int transparent) {
   if (!canvas_) {
     canvas_ = new_picture(*streams[0], 0);
     // What is left out has the colour that its writer took for it.
-    std::fill_n(canvas(), canvas_->size / sizeof(Colour), colours[std::max(transparent, 0)]);
+    background_ = colours[std::max(transparent, 0)];
+    std::fill_n(canvas(), canvas_->size / sizeof(Colour), background_);
   }
   const int code_size = input->get_byte();
   const PacketPtr data = read_blocks();
-  if (code_size < 1 || code_size > 8 || width > kLargestSide || height > kLargestSide) return;
+  if (code_size < 1 || code_size > 8 || width > kLargestSide || height > kLargestSide) return {};
 
   struct Pass {
     int start, step;
@@ -107,4 +114,5 @@ void GifDemuxer::read_image(int transparent) {
       }
     }
   }
+  return intersect({left, top, left + width, top + height}, {0, 0, stream.width, stream.height});
 }
