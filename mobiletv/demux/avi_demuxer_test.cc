@@ -85,6 +85,18 @@ TEST(AviDemuxerTest, SoundIsCountedInBytesWhereNoFrameIsSoShort) {
   EXPECT_EQ(OpenMedia(counted).demuxer->duration, OpenMedia(film).demuxer->duration);
 }
 
+// As a camera leaves it when its battery is empty.
+TEST(AviDemuxerTest, FindsPacketsWithoutAnIndex) {
+  const std::string film = make_clip("whole.avi", kFilm + "-c:v mpeg4 -c:a libmp3lame"), file = read_file(film);
+  const OpenMedia whole(film), media(write_file("cut.avi", file.substr(0, file.find("idx1"))));
+  EXPECT_EQ(media.demuxer->duration, whole.demuxer->duration);
+  ASSERT_EQ(media.demuxer->index.count(), whole.demuxer->index.count());
+  for (int i = 0; i < whole.demuxer->index.count(); ++i) {
+    EXPECT_EQ(media.demuxer->index[i].position, whole.demuxer->index[i].position);
+    EXPECT_EQ(media.demuxer->index[i].size, whole.demuxer->index[i].size);
+  }
+}
+
 // As it is copied from television.
 TEST(AviDemuxerTest, SoundMayHaveHeadersInEachFrame) {
   const std::string recording = make_clip("sound.ts", kFilm + "-map 1 -c:a aac");
