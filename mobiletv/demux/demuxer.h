@@ -134,6 +134,8 @@ class FFAVDemuxer : public FormatContext {
   int64_t find_place(int64_t time, int64_t guess);
   bool key_frame_comes_by(int64_t time);
 
+  // In the index, after a jump: behind the picture that stands there, and the first sound that follows it.
+  int picture_end_ = 0, sound_start_ = 0;
   int64_t read_position_ = -1;  // where the last packet ended
 };
 

@@ -52,6 +52,6 @@ bool PictureClock::take(int64_t time, int64_t next) {
   }
   if (time < film_time_ && next != NO_TIME && next <= film_time_) return true;
   start(time);
-  time_ = time;
+  time_ = std::max(time, film_time_);  // it may have stood for long
   return false;
 }

@@ -350,7 +350,7 @@ void AVPlayer::serve_sound_ports() {
       continue;
     }
     if (!stream->sound_buffer->started) align_sound(*stream);
-    stream->sound_buffer->play(demuxer_->ended);
+    stream->sound_buffer->play(demuxer_->ended && stream->queue.empty());
     if (aligns) align_sound(*stream);  // now that the port is full: what it holds depends on the tick
   }
 }

@@ -210,6 +210,29 @@ TEST_F(PlayerTest, FilmsPlayFromWhereOneJumps) {
   }
 }
 
+TEST_F(PlayerTest, BehindTheLastPictureItStandsAndTheSoundGoesOn) {
+  const std::string options = "-vf trim=end=5 -c:a aac -c:v ";
+  for (const std::string& film :
+       {numbered_film("longer.mp4", 20, options + "libx264"), numbered_film("longer.mkv", 20, options + "libx264"),
+        numbered_film("longer.avi", 20, options + "mpeg4")}) {
+    SCOPED_TRACE(film);
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    play(1000);
+    EXPECT_EQ(player->seek(11500), 0);
+    forget();
+    const int64_t start = now;
+    play(2000, [&] { EXPECT_NEAR(player->position(), 11500, 50); });
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_EQ(shown[0].number, 124);
+    EXPECT_NEAR(player->position(), 13500, 200);
+    ASSERT_EQ(heard.beeps.size(), 2u);
+    EXPECT_NEAR(heard.beeps[0] - start, 500, 100);
+    EXPECT_EQ(player->seek(20000), 0);
+    EXPECT_EQ(play(500), Player::PLAYED_OUT);
+    EXPECT_EQ(shown.size(), 2u);
+  }
+}
+
 // Even if there is a cover, whose only key frame is far away.
 TEST_F(PlayerTest, SoundAlonePlaysOnAfterASeek) {
   const std::string song = "-f lavfi -i sine=440:r=44100:d=60 ", cover = "-f lavfi -i color=r=1:d=60 -c:v mpeg4 -g 99 ";
