@@ -171,15 +171,19 @@ bool FFAVDemuxer::key_frame_comes_by(int64_t time) {
 }
 
 bool FFAVDemuxer::move_input(int64_t time, int64_t guess) {
+  const auto place_before = [&](int distance) {
+    return time - distance <= start_time ? 0 : find_place(time - distance, guess);
+  };
+  seek_flush(NO_TIME);  // what is found has the file's own times
   for (const int back : {1000, 2000, 5000, 10000, kLongestWayBack}) {
-    const int64_t place = time - back <= start_time ? 0 : find_place(time - back, guess);
+    const int64_t place = place_before(back);
     input->seek(place);
     const bool has_key_frame = key_frame_comes_by(time);
     seek_flush(NO_TIME);
     input->seek(place);
     if (has_key_frame) return true;
   }
-  input->seek(find_place(time, guess));
+  input->seek(place_before(1000));  // the next picture may come soon, and is needed whole
   return false;
 }
 

@@ -167,7 +167,7 @@ bool drain(FFAVStream& stream) {
   if (stream.out_pts == NO_TIME) {  // it has the time of the frame that would have let it out
     FFAVPacket end;
     reorder_times(stream.parse_state, end);
-    complete_time(stream, stream.parse_state, end);
+    if (end.pts == NO_TIME) complete_time(stream, stream.parse_state, end);
     stream.out_pts = end.pts;
   }
   note_held_pictures(stream, NO_TIME);

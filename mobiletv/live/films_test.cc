@@ -55,6 +55,8 @@ TEST(FilmsTest, PicturesAndSoundGoTogether) {
                         {"wmv2.asf", "-c:v wmv2 -c:a libmp3lame"},
                         {"mpeg2.vob", "-c:v mpeg2video -bf 2 -c:a ac3"},
                         {"mpeg4.ts", "-c:v mpeg4 -c:a mp2"},
+                        {"aac.m2ts", "-c:v mpeg2video -bf 2 -c:a aac"},  // of unknown type, says its map
+                        {"dts.m2ts", "-c:v mpeg2video -bf 2 -c:a dca -strict -2"},
                         {"plain.m2v", "-an -c:v mpeg2video -bf 2", false},
                         {"plain.h264", "-an -c:v libx264 -bf 2", false}}) {
     SCOPED_TRACE(c.name);

@@ -112,7 +112,10 @@ void AVPlayer::go_to(int64_t time, int scale) {
     input->seek(guess);
   } else {
     awaits_key_frame_ = demuxer_->move_input(time, guess);
-    if (input->position() == guess) clock_.jump_near(time);  // parts of joined films have times of their own
+    if (input->position() == guess) {  // parts of joined films have times of their own
+      demuxer_->format_seek(time);
+      clock_.jump_near(time);
+    }
   }
 }
 

@@ -332,6 +332,15 @@ TEST_F(PlayerTest, SmallPicturesOfH264AreShownAtTheirTimes) {
   expect_in_step(9);
 }
 
+// As in recordings whose pictures are small: some share a packet, and its time.
+TEST_F(PlayerTest, AFirstPictureMayHaveNoTime) {
+  std::string film = read_file(numbered_film("whole.ts", 4, "-c:v libx264 -bf 0 -c:a mp2"));
+  film[film.find(std::string("\0\0\1\xE0", 4)) + 7] &= 0x3F;
+  ASSERT_EQ(player->open_file(path_of(write_file("untimed.ts", film))), 0);
+  play(1000);
+  EXPECT_GT(shown.size(), 20u);
+}
+
 // The key frame that they begin with lies before the cut.
 TEST_F(PlayerTest, CutFilmsBeginWithTheCut) {
   const std::string whole = numbered_film("whole.mp4", 20, "-c:v libx264 -g 250 -c:a aac");
@@ -345,14 +354,23 @@ TEST_F(PlayerTest, CutFilmsBeginWithTheCut) {
 }
 
 TEST_F(PlayerTest, SoundMayBeginLongBeforeThePictures) {
-  const std::string options = "-vf setpts=PTS+5/TB -fps_mode passthrough -c:v mpeg4 -c:a aac";
-  ASSERT_EQ(player->open_file(path_of(numbered_film("late.mp4", 10, options))), 0);
-  const int64_t start = now;
-  play(7500);
-  ASSERT_GT(shown.size(), 50u);
-  EXPECT_NEAR(shown[0].time - start, 5000, 110);
-  ASSERT_EQ(heard.beeps.size(), 8u);
-  for (int i = 0; i < 8; ++i) EXPECT_NEAR(heard.beeps[i] - start, i * 1000, 60);
+  const std::string late = "-vf setpts=PTS+5/TB -fps_mode passthrough -c:a aac -c:v ";
+  for (const std::string& film :
+       {numbered_film("late.mp4", 10, late + "mpeg4"), numbered_film("late.ts", 10, late + "libx264")}) {
+    SCOPED_TRACE(film);
+    ASSERT_EQ(player->open_file(path_of(film)), 0);
+    for (const int position : {0, 3000}) {
+      if (position > 0) player->seek(position);
+      forget();
+      const int64_t start = now - position;
+      play(7500 - position);
+      ASSERT_GT(shown.size(), 50u);
+      EXPECT_EQ(shown[0].number, 0);
+      EXPECT_NEAR(shown[0].time - start, 5000, 110);
+      ASSERT_EQ(heard.beeps.size(), 8u - position / 1000);
+      for (size_t i = 0; i < heard.beeps.size(); ++i) EXPECT_NEAR(heard.beeps[i] - start, position + i * 1000, 60);
+    }
+  }
 }
 
 // Neither films that were joined, nor a tunnel or a new round of the sender's clock in a recording, stop it.
@@ -368,6 +386,9 @@ TEST_F(PlayerTest, FilmsGoOnWhereTheirTimesJump) {
     forget();
     play(29000);
     expect_in_step(27, 80);
+    player->seek(20000);
+    play(2000);
+    EXPECT_NEAR(player->position(), 22000, 1000);
   }
 }
 
