@@ -109,6 +109,7 @@ struct CodecContext {
   int orientation = 0;        // how the display must turn the picture: bit 0 transposes, 1 mirrors left to right, 2 top
                               // to bottom
   bool interlaced = false;    // pictures consist of two fields of different times
+  bool full_range = false;    // YUV has all levels, as in JPEG files, and not those of television
 
   int sample_rate = 0;
   int channels = 0;

@@ -13,6 +13,7 @@ const uint8_t* ff_find_start_code(const uint8_t* position, const uint8_t* end, u
 struct FrameSearch {
   int searched = 0;          // the frame's first bytes, whose start codes are known
   bool has_picture = false;  // one of them began a picture or slice
+  int slice = 0;             // H.264: the first macroblock of the latest slice
   int begin = -1;            // MPEG-2: of the first header; -1: none yet
 
   // The position behind the next start code, or null when more data is needed.

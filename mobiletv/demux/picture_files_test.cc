@@ -30,6 +30,7 @@ std::string next_picture(FFAVDemuxer& demuxer) {
   config.src_height = stream->height;
   config.src_stride = stream->out_linesize;
   config.transform = stream->orientation;
+  config.full_range = stream->full_range;
   code_blit(planes, stream->out_data, config);
   return pixels;
 }
@@ -227,6 +228,7 @@ std::string turned_picture(const std::string& stored, int orientation) {
 TEST(PictureFilesTest, PhotosStandUpright) {
   const std::string photo = read_file(make_clip("photo.jpg", kScene + "-frames:v 1 -pix_fmt yuvj444p"));
   const std::string stored = read_picture(scratch_file("photo.jpg"));
+  expect_ffmpeg_pictures({{scratch_file("photo.jpg"), false, 4}});
   for (char orientation = 1; orientation <= 8; ++orientation) {
     const std::string big = "MM\0*\0\0\0\x8\0\1\1\x12\0\3\0\0\0\1\0"s + orientation + "\0\0"s;
     const std::string little = "II*\0\x8\0\0\0\1\0\x12\1\3\0\1\0\0\0"s + orientation + "\0\0\0"s;
@@ -245,6 +247,7 @@ TEST(PictureFilesTest, FilmsOfPhonesStandUpright) {
     const std::string film = "-f lavfi -i testsrc2=size=64x48 -frames:v 1 -c:v rawvideo -pix_fmt rgb24 ";
     files.push_back({make_clip(angle + ".mov", film + "-metadata:s:v rotate=" + angle)});
   }
+  files.push_back({make_clip("opaque.mov", "-f lavfi -i testsrc2=size=64x48 -frames:v 1 -c:v rawvideo -pix_fmt argb")});
   expect_ffmpeg_pictures(files);
 }
 

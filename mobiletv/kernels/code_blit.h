@@ -29,7 +29,8 @@ struct BlitConfig {
   // size nor format keeps all lines, each blended with its neighbours.
   int32_t line_shift;
   uint32_t palette_hash[2];  // filled in by code_blit
-  int32_t reserved2[2];
+  int32_t full_range;        // 1: YUV that becomes RGB has all levels from 0 to 255, not those of television
+  int32_t reserved2;
 };
 static_assert(sizeof(BlitConfig) == 84);
 

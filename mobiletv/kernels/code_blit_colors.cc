@@ -30,14 +30,21 @@ IndexTable::IndexTable(PixelFormat2 format, const uint32_t* palette, const RgbIn
   }
 }
 
-YuvTable::YuvTable(int bits) {
+YuvTable::YuvTable(int bits, bool full_range) {
+  struct Factors {
+    int luma, black;
+    int blue, green_u, red, green_v;
+  };
+  const Factors f =
+      full_range ? Factors{65794, 0, 116130, 22554, 91881, 46802} : Factors{76284, 16, 113562, 22071, 89859, 45774};
+  const auto part = [](int factor, int level) { return (factor * (level - 128) + (1 << 16)) >> 17; };
   for (int i = 0; i < 256; ++i) {
-    const uint8_t blue = ((113562 * i - 14470400) >> 17) + 128, green_u = ((2890624 - 22071 * i) >> 17) + 128;
-    const uint8_t red = ((89859 * i - 11436416) >> 17) + 128, green_v = (5924608 - 45774 * i) >> 17;
+    const uint8_t blue = part(f.blue, i) + 128, green_u = part(-f.green_u, i) + 128;
+    const uint8_t red = part(f.red, i) + 128, green_v = part(-f.green_v, i);
     chroma[255 - i] = blue << 24 | green_u << 16 | red << 8 | green_v;
   }
   for (int i = 0; i < 380; ++i) {
-    const int level = (76284 * (i + 3) - 10298340 + (1 << (22 - bits))) >> (23 - bits);
+    const int level = (f.luma * (i + 4 - 128 - f.black / 2) + (1 << (22 - bits))) >> (23 - bits);
     clip[i] = std::clamp(level, 0, (1 << bits) - 1);
   }
 }

@@ -3,7 +3,7 @@
 #include "mobiletv/base/pixel_format.h"
 
 // The colours of blitters, computed once while a blitter is built. YUV is that of television (ITU-R BT.601): luma from
-// 16 to 235.
+// 16 to 235. With the full range of JPEG files, it is from 0 to 255.
 
 // A component of YUV is (red * factor[0] + green * factor[1] + blue * factor[2] + bias) >> 15, for colours of 8 bits.
 struct YuvFactors {
@@ -23,7 +23,7 @@ struct IndexTable {
 // of a component with `bits` bits. Kernels count from one point: back for chroma, which starts with the entry for 255,
 // forth for sums, which begin at 17.
 struct YuvTable {
-  explicit YuvTable(int bits);
+  YuvTable(int bits, bool full_range);
   static constexpr int kOrigin = 255 * 4;
 
   uint32_t chroma[256];  // from the lowest byte up: green of V, red of V, green of U, blue of U

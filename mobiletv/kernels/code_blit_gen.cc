@@ -71,7 +71,7 @@ class BlitContext {
       BlitIndex sample(code_data(&table, sizeof table), 0, from_.bits);
       blit_pixels(target, sample);
     } else if (from_.kind == BlitPicture::YUV) {
-      BlitYuvToRgb sample(to_.rgb);
+      BlitYuvToRgb sample(to_.rgb, config_.full_range);
       blit_components(target, sample);
     } else if (from_.kind != BlitPicture::UNKNOWN) {
       BlitRgb sample(to_, from_);

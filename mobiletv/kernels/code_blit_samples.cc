@@ -97,8 +97,9 @@ void BlitRgbToYuv::make(code_reg d, const BlitPlaces& places) {
   lsr(d, d, 15);
 }
 
-BlitYuvToRgb::BlitYuvToRgb(const RgbInfo& to) : to_(to), bits_(std::min({to.width[0], to.width[1], to.width[2], 8u})) {
-  const YuvTable table(bits_);
+BlitYuvToRgb::BlitYuvToRgb(const RgbInfo& to, bool full_range)
+    : to_(to), bits_(std::min({to.width[0], to.width[1], to.width[2], 8u})) {
+  const YuvTable table(bits_, full_range);
   address(table_, code_data(&table, sizeof table));
   add(table_, table_, YuvTable::kOrigin);
 }

@@ -82,7 +82,7 @@ class BlitRgbToYuv : public BlitSample {
 
 class BlitYuvToRgb : public BlitSample {
  public:
-  explicit BlitYuvToRgb(const RgbInfo& to);
+  BlitYuvToRgb(const RgbInfo& to, bool full_range);
   void make(code_reg d, const BlitPlaces& places) override;
 
  private:

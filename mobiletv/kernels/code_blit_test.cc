@@ -217,17 +217,20 @@ TEST(CodeBlit, FindsThePixelsOfLongLines) {
   }
 }
 
-TEST(CodeBlit, GivesTelevisionsColours) {
+TEST(CodeBlit, GivesTheColoursOfTelevisionAndJpeg) {
   struct {
+    bool full_range;
     uint8_t yuv[3], rgb[3];
-  } const kColors[] = {{{16, 128, 128}, {0, 0, 0}},
-                       {{235, 128, 128}, {254, 254, 254}},
-                       {{255, 128, 128}, {255, 255, 255}},
-                       {{81, 90, 240}, {254, 0, 0}}};
-  for (const auto& [yuv, rgb] : kColors) {
+  } const kColors[] = {{false, {16, 128, 128}, {0, 0, 0}},        {false, {235, 128, 128}, {254, 254, 254}},
+                       {false, {255, 128, 128}, {255, 255, 255}}, {false, {81, 90, 240}, {254, 0, 0}},
+                       {true, {0, 128, 128}, {0, 0, 0}},          {true, {16, 128, 128}, {16, 16, 16}},
+                       {true, {255, 128, 128}, {255, 255, 255}},  {true, {76, 85, 255}, {255, 0, 0}}};
+  for (const auto& [full_range, yuv, rgb] : kColors) {
     Picture source(kYuv420, 1, 1, 1), result(kRgba, 1, 1, 2);
     for (int c = 0; c < 3; ++c) *source.at(c, 0, 0) = yuv[c];
-    CodeBlit()(result.planes, source.planes, configuration(source, result));
+    BlitConfig config = configuration(source, result);
+    config.full_range = full_range;
+    CodeBlit()(result.planes, source.planes, config);
     for (int c = 0; c < 3; ++c) EXPECT_EQ(rgb[c], result.sample(c, 0, 0)) << int{yuv[0]} << ", component " << c;
   }
 }

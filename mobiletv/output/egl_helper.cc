@@ -36,16 +36,18 @@ void main() {
   gl_FragColor = vec4(texture2D(Sampler, tc).rgb, 1.0);
 })";
 
-// The colours of television (ITU-R BT.601), as blitters compute them: luma from 16 to 235, chroma around 128.
+// The colours of ITU-R BT.601, as blitters compute them: `levels` has where luma begins, and what makes luma and chroma
+// as large as in JPEG files.
 constexpr char kFrameShader[] = PRECISION R"(
 uniform sampler2D SamplerY;
 uniform sampler2D SamplerU;
 uniform sampler2D SamplerV;
+uniform vec3 levels;
 void main() {
-  float y = 1.164384 * (texture2D(SamplerY, tc).r - 0.062745);
-  float u = texture2D(SamplerU, tc).r - 0.501961;
-  float v = texture2D(SamplerV, tc).r - 0.501961;
-  gl_FragColor = vec4(y + 1.596027 * v, y - 0.391762 * u - 0.812968 * v, y + 2.017232 * u, 1.0);
+  float y = levels.y * (texture2D(SamplerY, tc).r - levels.x);
+  float u = levels.z * (texture2D(SamplerU, tc).r - 0.501961);
+  float v = levels.z * (texture2D(SamplerV, tc).r - 0.501961);
+  gl_FragColor = vec4(y + 1.402 * v, y - 0.344136 * u - 0.714136 * v, y + 1.772 * u, 1.0);
 })";
 
 void check_error(const char* call) {
@@ -153,6 +155,7 @@ int EGLHelper::update_frame(const VideoPicture& picture) {
   width_ = picture.width;
   height_ = picture.height;
   orientation_ = picture.orientation;
+  full_range_ = picture.full_range;
   if (!fits) glDeleteTextures(3, planes_);
   for (int i = 0; i < 3; ++i) {
     const int width = shifted(picture.width, i ? format.chroma_shift_x() : 0);
@@ -189,6 +192,8 @@ void EGLHelper::draw_frame(const OutputWindow& window, const Rect_zorv& destinat
     if (orientation_ & BLIT_TRANSPOSE) std::swap(corner.x, corner.y);
   }
   glUseProgram(frame_program_);
+  const GLint levels = glGetUniformLocation(frame_program_, "levels");
+  full_range_ ? glUniform3f(levels, 0, 1, 1) : glUniform3f(levels, 16 / 255.0f, 255 / 219.0f, 255 / 224.0f);
   for (int i = 2; i >= 0; --i) {
     glActiveTexture(GL_TEXTURE0 + i);
     glBindTexture(GL_TEXTURE_2D, planes_[i]);

@@ -38,5 +38,6 @@ class EGLHelper {
   int width_ = 0;
   int height_ = 0;
   uint32_t orientation_ = 0;
+  bool full_range_ = false;
   std::vector<uint8_t> rows_;
 };

@@ -113,10 +113,10 @@ struct TestPicture : VideoPicture {
   double color(int x, int y, int component) const {
     static constexpr double kFactors[3][2] = {{0, 1.596}, {-0.392, -0.813}, {2.017, 0}};
     const int chroma = y / 2 * linesize + x / 2;
-    const double value = 1.164 * (planes[0][y * linesize + x] - 16) +
-                         kFactors[component][0] * (planes[1][chroma] - 128) +
-                         kFactors[component][1] * (planes[2][chroma] - 128);
-    return std::clamp(value, 0.0, 255.0);
+    const double luma = planes[0][y * linesize + x];
+    const double colour =
+        kFactors[component][0] * (planes[1][chroma] - 128) + kFactors[component][1] * (planes[2][chroma] - 128);
+    return std::clamp(full_range ? luma + colour * 224 / 255 : 1.164 * (luma - 16) + colour, 0.0, 255.0);
   }
 
   std::vector<uint8_t> bytes;
@@ -209,6 +209,13 @@ TEST_P(VideoOutTest, KeepsThePictureOverWidgetsThatAreDrawnAnew) {
   show(picture, place);
   draw_widgets(0x102030);
   expect_screen(picture, place, 0x102030);
+}
+
+TEST_P(VideoOutTest, ShowsAllLevelsOfPhotos) {
+  TestPicture picture(57, 31);
+  picture.full_range = true;
+  show(picture, {0, 0, 57, 31});
+  expect_screen(picture, {0, 0, 57, 31}, 0);
 }
 
 TEST_P(VideoOutTest, TurnsPictures) {

@@ -12,7 +12,8 @@ VideoPicture::VideoPicture(const CodecContext& video)
       height(video.height),
       format(video.pix_fmt2),
       orientation(video.orientation),
-      interlaced(video.interlaced) {
+      interlaced(video.interlaced),
+      full_range(video.full_range) {
   std::copy(std::begin(video.out_data), std::end(video.out_data), planes);
   if (format.is_palette()) planes[1] = reinterpret_cast<const uint8_t*>(video.palette.get());
 }
@@ -30,6 +31,7 @@ void blit_picture(const VideoPicture& picture, const Surface& surface) {
   config.src_stride = picture.linesize;
   config.transform = picture.orientation;
   config.line_shift = picture.interlaced;
+  config.full_range = picture.full_range;
   uint8_t* const planes[4] = {surface.pixels};
   code_blit(planes, picture.planes, config);
 }

@@ -19,6 +19,7 @@ struct VideoPicture {
   PixelFormat2 format;
   uint32_t orientation = 0;  // how it must be turned to stand upright: BLIT_ flags
   bool interlaced = false;   // its odd lines are of another time
+  bool full_range = false;   // YUV has all levels, and not those of television
 };
 
 // Fills the surface with the picture, scaled and turned. Of an interlaced one, only the even lines are used.

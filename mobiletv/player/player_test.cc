@@ -588,11 +588,11 @@ TEST_F(PlayerTest, TelevisionGoesOnAfterATunnel) {
 }
 
 // Whenever one comes to it, and though sound is sent later than its pictures, the first picture is there with the first
-// key frame. It stands for a while; then all goes on without a break.
+// key frame. It stands for a while; then all goes on without a break, though sound comes in pieces of 0.4 s.
 TEST_F(PlayerTest, AChannelStandsOnceAndThenPlays) {
-  constexpr int kPacket = 188, kRate = 800000, kSound = 0x101;
+  constexpr int kPacket = 188, kRate = 2000000, kSound = 0x101;
   const std::string air = read_file(numbered_film(
-      "channel.ts", 16, "-c:v libx264 -g 50 -sc_threshold 0 -bf 2 -c:a mp2 -b:a 128k -muxrate 800k -f mpegts"));
+      "channel.ts", 16, "-c:v libx264 -g 25 -sc_threshold 0 -bf 0 -c:a aac -ac 1 -ar 32000 -muxrate 2000k -f mpegts"));
   const auto packets_in = [](int milliseconds) { return int64_t{kRate} * milliseconds / 8000 / kPacket; };
   for (const int start : {2500, 3100, 3700, 4300}) {
     for (const int delay : {0, 300, 600}) {
@@ -627,7 +627,7 @@ TEST_F(PlayerTest, AChannelPlaysOnWhereTheProgrammeChanges) {
   air += read_file(numbered_film("one.ts", 8, "-ac 1 -output_ts_offset 8 " + options));
   broadcast(write_file("programmes.ts", air), 800000);
   ASSERT_EQ(player->tune_dvb(DVB_MODE_ISDB_T, 500, 6, 0, 1), 0);
-  play(4500);
+  play(4200);
   forget();
   play(11000);
   for (size_t i = 1; i < shown.size(); ++i) EXPECT_LT(shown[i].time - shown[i - 1].time, 200);

@@ -40,7 +40,7 @@ void copy_picture(const CodecContext& source, CodecContext& target, AVFrame2* co
   code_blit(copy->planes, source.out_data, config);
   for (int i = 0; i < 3; ++i) {
     const int width = i ? (target.width + 1) / 2 : target.width, height = i ? (target.height + 1) / 2 : target.height;
-    stretch_levels(copy->planes[i], copy->linesize, width, height, i > 0);
+    if (!source.full_range) stretch_levels(copy->planes[i], copy->linesize, width, height, i > 0);
     draw_edges_c(copy->planes[i], copy->linesize, width, height, i ? 8 : 16);
   }
 }

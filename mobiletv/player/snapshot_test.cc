@@ -76,6 +76,17 @@ TEST(SnapshotTest, LibjpegReadsThePicture) {
   EXPECT_EQ(file.substr(file.size() - 2), "\xFF\xD9");
 }
 
+TEST(SnapshotTest, PicturesOfAllLevelsKeepThem) {
+  const platform::Handset handset;
+  ShownPicture picture(PIX_YUV420, 64, 64);
+  CodecContext& context = picture.context;
+  for (int y = 0; y < 64; ++y) memset(context.out_data[0] + y * context.out_linesize, 4 * y, 64);
+  context.full_range = true;
+  ASSERT_EQ(encode_jpg(u"/1.jpg"_s, context), 0);
+  const JpegSamples snapshot = read_jpeg(bytes(handset.Read("/1.jpg")));
+  for (int y = 0; y < 64; ++y) EXPECT_NEAR(snapshot.at(32, y, 0), 4 * y, 5) << y;
+}
+
 // Of a bitmap whose lines are stored from the bottom: brighter to the right, and still more so further down.
 TEST(SnapshotTest, PicturesAreTurnedAsOnTheDisplay) {
   constexpr int kWidth = 64, kHeight = 32, kLine = 3 * kWidth;

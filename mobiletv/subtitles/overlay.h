@@ -74,6 +74,6 @@ class FFAVSubtitle {
 // The font of Japanese captions, whose letters are half as large as the interface's. Loaded when it is first needed.
 const Font2& arib_font();
 
-// Draws the regions into the decoded picture, or puts back what they cover. Regions beyond its borders are moved in.
-// Those larger than the picture aren't drawn, and none are where pixels are indices of a palette.
+// Draws the regions into the decoded picture, or puts back what they cover. Regions beyond its borders are moved in,
+// and those larger than the picture are made smaller. None are drawn where pixels are indices of a palette.
 void avcodec_draw_subtitle(CodecContext& video, FFAVSubtitle& overlay, bool draw);

@@ -76,6 +76,7 @@ void H264DecoderFF::note_packet(int64_t time) {
 int H264DecoderFF::output_picture() {
   if (!set_picture_size(*context, picture_->width, picture_->height)) return -1;
   context->sample_aspect_ratio = {picture_->sample_aspect_ratio.num, picture_->sample_aspect_ratio.den};
+  context->full_range = picture_->color_range == AVCOL_RANGE_JPEG;
   AVFrame2 frame;
   std::copy_n(picture_->data, 3, frame.planes);
   frame.linesize = picture_->linesize[0];

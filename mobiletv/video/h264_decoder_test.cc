@@ -14,7 +14,7 @@ class H264DecoderTest : public testing::Test, protected DecodedStream<H264Decode
 };
 
 TEST_F(H264DecoderTest, PicturesAndTimesAreThoseOfTheLibrary) {
-  for (const H264TestStream& stream : {H264TestStream{150, 118, 30, "slices=2"}, {96, 80, 12, "tff=1"}}) {
+  for (const H264TestStream& stream : {H264TestStream{150, 118, 30, "slices=2"}, {96, 80, 12, "tff=1:fullrange=on"}}) {
     SCOPED_TRACE(stream.width);
     avcodec_flush(context);
     pictures.clear();
@@ -28,6 +28,7 @@ TEST_F(H264DecoderTest, PicturesAndTimesAreThoseOfTheLibrary) {
     EXPECT_TRUE(pictures == decode_plainly(AV_CODEC_ID_H264, packets));
     EXPECT_EQ(context.width, stream.width);
     EXPECT_EQ(context.height, stream.height);
+    EXPECT_EQ(context.full_range, stream.width == 96);
     EXPECT_EQ(context.sample_aspect_ratio.num * 3, context.sample_aspect_ratio.den * 4);
   }
 }

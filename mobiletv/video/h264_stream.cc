@@ -3,7 +3,9 @@
 #include <string.h>
 
 #include <algorithm>
+#include <bit>
 #include <iterator>
+#include <utility>
 
 #include "mobiletv/base/big_endian.h"
 #include "mobiletv/codec_base/start_code.h"
@@ -101,20 +103,31 @@ void read_usability(BitInStream& bits, H264Parameters* set) {
   if (bits.bits_left() < 0) set->has_timing = false;
 }
 
+// The Exp-Golomb number that a slice begins with. Pictures have fewer than 65535 macroblocks.
+int first_macroblock(const uint8_t* slice) {
+  const uint32_t code = get_be32(slice);
+  const int zeros = std::min(std::countl_zero(code), 15);
+  return (code >> (31 - 2 * zeros)) - 1;
+}
+
 }  // namespace
 
 const uint8_t* h264_find_frame_end(CodecContext& context, const uint8_t* start, const uint8_t* end, const uint8_t**) {
+  constexpr int kSliceStart = 4;  // what has to be there behind its code
   FrameSearch& search = context.frame_search;
-  while (const uint8_t* unit = search.next_unit(start, end - 1)) {  // a slice needs the byte behind its code
+  if (end - start < kSliceStart) return end + 1;
+  while (const uint8_t* unit = search.next_unit(start, end - kSliceStart)) {
     bool next_picture = false;
     switch (unit[-1] & 31) {
       case H264_SLICE:
       case H264_SLICE_PARTITION:
-      case H264_KEY_SLICE:
-        // The first macroblock of a picture has number 0, which is the single bit 1.
-        next_picture = search.has_picture && *unit & 0x80;
+      case H264_KEY_SLICE: {
+        // The first slice of the next picture may be lost.
+        const int last = std::exchange(search.slice, first_macroblock(unit));
+        next_picture = search.has_picture && search.slice <= last;
         search.has_picture = true;
         break;
+      }
       case H264_SEQUENCE_SET:
       case H264_PICTURE_SET:
       case H264_DELIMITER:

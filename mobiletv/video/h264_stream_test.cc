@@ -22,17 +22,30 @@ TEST(H264StreamTest, CutsBetweenPictures) {
   for (;;) {
     const uint8_t* const cut = h264_find_frame_end(context, start, end, nullptr);
     if (cut == end + 1) break;
-    // However the bytes come, the one behind the code decides.
-    for (const uint8_t* some = start + 1; some < cut + 5; some += 7) {
+    // However the bytes come, those behind the code decide.
+    for (const uint8_t* some = start + 1; some < cut + 8; some += 7) {
       ASSERT_EQ(h264_find_frame_end(slow_context, start, some, nullptr), some + 1);
     }
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 5, nullptr), cut + 6);
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 6, nullptr), cut);
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 8, nullptr), cut + 9);
+    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 9, nullptr), cut);
     cuts.push_back(cut - start);
     start = cut;
   }
   sizes.pop_back();  // its end can't be seen
   EXPECT_EQ(cuts, sizes);
+}
+
+// In weak reception. The rest of such a picture doesn't belong to the one before.
+TEST(H264StreamTest, CutsWhereTheFirstSliceIsLost) {
+  const std::vector<PacketPtr> packets = encode_h264({96, 80, 4, "slices=3"});
+  std::vector<uint8_t> stream = bytes_of(packets[1]);
+  const int size = stream.size();
+  StartCodeUnits slice(packets[2]->data(), packets[2]->size);
+  slice.next();
+  slice.next();
+  stream.insert(stream.end(), slice.data - 4, slice.data + slice.rest());
+  CodecContext context;
+  EXPECT_EQ(h264_find_frame_end(context, stream.data(), stream.data() + stream.size(), nullptr) - stream.data(), size);
 }
 
 TEST(H264StreamTest, ParameterSetsOfMp4FilesGetStartCodes) {

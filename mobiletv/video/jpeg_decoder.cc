@@ -223,6 +223,7 @@ bool JpegDecoder::fit_picture() {
   const uint32_t shifts = std::countr_zero(across) << 16 | std::countr_zero(down) << 20;
   format_ = component_count_ == 1 ? PIX_GREY : PixelFormat2(colours_ | 0x800 | 3 << 5 | shifts);
   context->pix_fmt2 = component_count_ == 4 ? PixelFormat2(colours_ | 0x800 | 4 << 5) : format_;
+  context->full_range = format_.is_yuv();
   int& reduction = context->lowres;
   reduction = 0;
   const auto pixels = [&] { return int64_t{width_ >> reduction} * (height_ >> reduction); };

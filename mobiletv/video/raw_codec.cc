@@ -1,5 +1,7 @@
 #include "mobiletv/video/raw_codec.h"
 
+#include "mobiletv/codec_base/codec_tags.h"
+
 namespace {
 
 PixelFormat2 format_of_depth(int bits, bool palette) {
@@ -32,8 +34,10 @@ int RawDecoder::codec_frame(const uint8_t* data, int size) {
   if (from_bottom) linesize = (linesize + 3) & ~3;
   if (planar_size(format, linesize, height) > size) return -1;
 
+  // QuickTime's pixels of 32 bits begin with their opacity.
+  const bool skips_opacity = context->codec_tag == fourcc("raw ") && format == PIX_RGBA;
   AVFrame2 picture;
-  picture.planes[0] = const_cast<uint8_t*>(data);
+  picture.planes[0] = const_cast<uint8_t*>(data) + skips_opacity;
   picture.linesize = linesize;
   if (from_bottom) {
     picture.planes[0] += (height - 1) * linesize;
