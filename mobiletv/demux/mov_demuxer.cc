@@ -96,7 +96,7 @@ class TrackIndexer {
     const bool is_empty = demuxer_.index.count() == first_entry_ && track_.fragments_end == 0;
     if (is_empty) track_.stream->codec_type = CODEC_TYPE_NONE;  // nobody waits for it
     mark_key_frames();
-    demuxer_.duration = std::max(demuxer_.duration, track_.milliseconds(time_) + track_.start);
+    demuxer_.duration = std::max(demuxer_.duration, track_.milliseconds(end_) + track_.start);
     return true;
   }
 
@@ -126,13 +126,15 @@ class TrackIndexer {
 
   bool add_entry(uint64_t position, uint64_t size, uint32_t samples) {
     if (demuxer_.index.count() == kMostIndexEntries) return false;
-    const AVIndexEntry2 entry = track_.index_entry(position, size, time_, delays_.take(1));
+    const int32_t delay = delays_.take(1);
+    const AVIndexEntry2 entry = track_.index_entry(position, size, time_, delay);
     if (is_long_sound_) {
       demuxer_.index_sound(entry);
     } else {
       demuxer_.index.append(entry);
     }
     time_ += durations_.take(samples);
+    end_ = std::max(end_, time_ + delay);
     return true;
   }
 
@@ -159,6 +161,7 @@ class TrackIndexer {
   SampleValues delays_;
   uint32_t sample_ = 0;
   int64_t time_ = 0;  // of the next sample, in ticks
+  int64_t end_ = 0;   // of the last one that is shown
 };
 
 int mov_load_index(FFAVDemuxer& demuxer, const MovHeader& header) {

@@ -67,6 +67,7 @@ TEST(MovDemuxerTest, PicturesComeInTheOrderOfTheirTimes) {
   ASSERT_EQ(times.size(), 100u);
   EXPECT_EQ(times[0], 0);
   for (size_t i = 1; i < times.size(); ++i) EXPECT_EQ(times[i] - times[i - 1], 40) << i;
+  EXPECT_EQ(media.demuxer->duration, times.back() + 40);
 }
 
 // Pictures that begin two seconds after the sound.

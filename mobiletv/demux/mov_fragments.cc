@@ -67,6 +67,7 @@ int MovHeader::mov_read_trun(MovTrack& track, uint32_t, int64_t) {
   const uint32_t fields = input_.get_be32(), count = input_.get_be32();
   if (fields & kPlace) data_ = data_base_ + int32_t(input_.get_be32());
   const uint32_t first_flags = fields & kFirstFlags ? input_.get_be32() : usual_sample_.flags;
+  int64_t end = 0;
   for (uint32_t i = 0; i < count && !input_.ended() && demuxer_.index.count() < kMostIndexEntries; ++i) {
     const uint32_t duration = fields & kDuration ? input_.get_be32() : usual_sample_.duration;
     const uint32_t size = fields & kSize ? input_.get_be32() : usual_sample_.size;
@@ -76,7 +77,8 @@ int MovHeader::mov_read_trun(MovTrack& track, uint32_t, int64_t) {
     if (!(flags & kNoKeyFrame)) entry->flags = PACKET_KEY;
     data_ += size;
     track.fragments_end += duration;
+    end = std::max(end, track.fragments_end + delay);
   }
-  demuxer_.duration = std::max(demuxer_.duration, track.milliseconds(track.fragments_end) + track.start);
+  demuxer_.duration = std::max(demuxer_.duration, track.milliseconds(end) + track.start);
   return 0;
 }

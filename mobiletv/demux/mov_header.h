@@ -51,6 +51,9 @@ struct MovTrack {
   AVIndexEntry2 index_entry(uint64_t position, uint64_t size, int64_t ticks, int32_t display_delay) const;
 };
 
+// What the entry of a picture codec begins with, behind its letters and the number of a file.
+void read_picture_entry(ByteInStream& input, CodecContext& stream);
+
 // The header of a MOV or MP4 file. The file is a tree of atoms:
 //
 //   size    32 bits, this header included; 1: it follows the type in 64 bits; 0: up to the end of the parent
@@ -124,7 +127,6 @@ class MovHeader {
 
   MovTrack* find_track(uint32_t id);
   uint32_t read_time_scale();
-  void read_picture_entry(FFAVStream& stream);
   void read_sound_entry(FFAVStream& stream);
   int load_table(MovTable& table, uint32_t rows, int columns, int64_t size);
 
