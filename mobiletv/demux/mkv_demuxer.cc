@@ -124,6 +124,10 @@ void MkvDemuxer::load_cues() {
     }
   }
   segment.cues.points.clear();
+  // Where each picture has a cue, none tells where a key frame is.
+  constexpr int kClosest = 100;
+  const int count = index.count();
+  if (count > 1 && index[count - 1].timestamp - index[0].timestamp < kClosest * count) index.clear();
 }
 
 MkvTrack* MkvDemuxer::find_track(uint64_t number) {
