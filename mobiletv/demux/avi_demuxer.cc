@@ -1,6 +1,7 @@
 #include "mobiletv/demux/avi_demuxer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/bmp_header.h"
@@ -119,8 +120,22 @@ void AviDemuxer::load_own_indexes(int number) {
   }
 }
 
-// The index comes last: recordings and downloads that were cut off have none. What it says of key frames is missing,
-// too, so the pictures themselves are asked.
+// The input stands at the packet. Only a picture's headers are read.
+bool AviDemuxer::is_key_frame(int number, uint32_t size) {
+  constexpr uint32_t kHeaders = 4096;
+  FFAVStream& stream = *streams[number];
+  if (stream.codec_type != CODEC_TYPE_VIDEO) return true;
+  stream.classify_frames = true;
+  if (PacketPtr head = read_bytes(*input, std::min(size, kHeaders))) {
+    head->stream_index = number;
+    queue_packet(std::move(head));
+  }
+  const PacketPtr frame = stream.queue.take_first();
+  stream.classify_frames = false;
+  return frame && frame->flags & PACKET_KEY;
+}
+
+// The index comes last: recordings and downloads that were cut off have none.
 void AviDemuxer::find_packets(int64_t movi) {
   constexpr int64_t kMostBytes = 512 << 20;  // the player stands still meanwhile
   input->seek(movi + sizeof(uint32_t));
@@ -131,11 +146,11 @@ void AviDemuxer::find_packets(int64_t movi) {
     }
     const int number = stream_number(chunk.type);
     if (number >= 0 && number < tracks_.count()) {
-      add_packet(number, chunk.start, chunk.size, tracks_[number].count == 0);
+      add_packet(number, chunk.start, chunk.size, is_key_frame(number, chunk.size));
     }
     input->seek(chunk.end);
   }
-  for (FFAVStream* stream : streams) stream->classify_frames = true;
+  seek_flush(NO_TIME);
 }
 
 void AviDemuxer::avi_load_index(int64_t movi) {

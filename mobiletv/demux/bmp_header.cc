@@ -61,8 +61,8 @@ void get_bmp_header(ByteInStream& input, CodecContext& stream, int size) {
     const uint32_t red = input.get_le32(), green = input.get_le32(), blue = input.get_le32();
     stream.pix_fmt2 = format_of_masks(stream.bits_per_coded_sample, red, green, blue);
     left -= kMasksSize;
-  } else if (stream.codec_id == CODEC_RAW_DIB && (own_size == kVersion4 || own_size == kVersion5)) {
-    // They say more about colours before the palette. In films, the size means something else.
+  } else if (stream.bits_per_coded_sample <= 8 && (own_size == kVersion4 || own_size == kVersion5)) {
+    // They say more about colours before the palette. In films of more colours, a codec's header may have this size.
     input.seek(start + own_size);
     left = size - own_size;
   }

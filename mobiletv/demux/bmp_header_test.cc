@@ -28,7 +28,8 @@ TEST(BmpHeaderTest, FindsThePixelFormat) {
                         {40, 7, 16, 3, words({0xF, 0xF, 0xF}), CODEC_RAW_DIB, 0, 0},
                         {40, -7, 12, fourcc("I420"), "", CODEC_RAW, PIX_YUV420_COMPACT, 0},
                         {40, 7, 8, 0, words({0xFF000001, 0x112233}), CODEC_RAW_DIB, 0, 0},
-                        {108, 7, 8, 0, std::string(68, 'x') + words({1, 0x112233}), CODEC_RAW_DIB, 0, 0}}) {
+                        {108, 7, 8, 0, std::string(68, 'x') + words({1, 0x112233}), CODEC_RAW_DIB, 0, 0},
+                        {124, 7, 8, 1, std::string(84, 'x') + words({1, 0x112233}), CODEC_MSRLE, 0, 0}}) {
     const std::string header =
         words({c.size, 9, uint32_t(c.height), 1 | c.bits << 16, c.codec, 0, 0, 0, 0, 0}) + c.rest;
     MemInStream input(header.data(), header.size());

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "mobiletv/demux/raw_picture.h"
 #include "mobiletv/video/lzw_decoder.h"
@@ -41,20 +42,27 @@ PacketPtr GifDemuxer::read_packet() {
     const int block = input->get_byte();
     if (block == EXTENSION) read_extension(&control);
     if (block != IMAGE) continue;
+    PacketPtr before = control.end == RESTORED && canvas_ ? copy_canvas() : nullptr;
     const Rect_zorv place = read_image(control.transparent);
     canvas_->pts = time_;
     time_ += control.time;
     const int64_t next = input->position();
     if (input->get_byte() == END) return std::move(canvas_);  // there may be no room for two large ones
     input->seek(next);
-    PacketPtr picture = new_picture(*streams[0], canvas_->pts);
-    memcpy(picture->data(), canvas_->data(), canvas_->size);
-    for (int y = place.top; control.clears && y < place.bottom; ++y) {
+    if (before) return std::exchange(canvas_, std::move(before));
+    PacketPtr picture = copy_canvas();
+    for (int y = place.top; control.end >= CLEARED && y < place.bottom; ++y) {
       std::fill_n(canvas() + y * streams[0]->width + place.left, place.width(), background_);
     }
     return picture;
   }
   return nullptr;
+}
+
+PacketPtr GifDemuxer::copy_canvas() {
+  PacketPtr copy = new_picture(*streams[0], canvas_->pts);
+  memcpy(copy->data(), canvas_->data(), canvas_->size);
+  return copy;
 }
 
 void GifDemuxer::read_extension(Control* control) {
@@ -65,7 +73,7 @@ void GifDemuxer::read_extension(Control* control) {
   const uint8_t* const fields = blocks->data();
   const int hundredths = fields[1] | fields[2] << 8;
   control->time = 10 * (hundredths < kShortest ? kUsual : hundredths);  // nobody means what can't be seen
-  control->clears = (fields[0] >> 2 & 7) == 2;
+  control->end = fields[0] >> 2 & 7;
   control->transparent = fields[0] & 1 ? fields[3] : kNone;
 }
 

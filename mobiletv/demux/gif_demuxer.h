@@ -9,8 +9,8 @@
 //   "GIF8", 2 bytes; width 16 bits, height 16; flags 8; background 8, aspect 8; colours, 3 bytes each, if bit 7 of the
 //   flags is set: 2 to the power of the low 3 bits + 1
 //   21, kind      something more to say, in sub-blocks. Kind F9: flags 8, whose bits 2 to 4 are 2 if the image goes
-//                 before the next one comes; how long it is shown 16, in 1/100 s; the colour that is left out 8, if bit
-//                 0 of the flags is set
+//                 before the next one comes, and 3 if what was there before comes back; how long it is shown 16, in
+//                 1/100 s; the colour that is left out 8, if bit 0 of the flags is set
 //   2C            an image: left 16, top 16, width 16, height 16; flags as above, with bit 6 for interlaced rows;
 //                 colours; size of LZW codes 8; the LZW data, in sub-blocks
 //
@@ -27,12 +27,14 @@ class GifDemuxer : public FFAVDemuxer {
   };
 
   static constexpr int kNone = -1;
+  enum { CLEARED = 2, RESTORED = 3 };  // what becomes of the image's place before the next one; else it stays
   struct Control {
     int transparent = kNone;
     int time = kPictureTime;
-    bool clears = false;  // the image's place, before the next one
+    int end = 0;
   };
 
+  PacketPtr copy_canvas();
   Colour* canvas() { return reinterpret_cast<Colour*>(canvas_->data()); }
   void read_colours(Colour* colours, int flags);
   void read_extension(Control* control);

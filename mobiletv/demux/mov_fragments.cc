@@ -22,6 +22,8 @@ int MovHeader::mov_read_trex(MovTrack&, uint32_t, int64_t) {
 int MovHeader::mov_read_moof(MovTrack& scratch, uint32_t type, int64_t size) {
   constexpr int kHeaderSize = 8;
   fragment_ = data_ = input_.position() - kHeaderSize;
+  // Nobody says how many samples come. An index that grew from a small block wouldn't find the largest ones free.
+  demuxer_.index.reserve(1 << 17);
   return mov_read_default(scratch, type, size);
 }
 

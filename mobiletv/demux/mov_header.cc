@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "mobiletv/codec_base/codec_tags.h"
 #include "mobiletv/demux/mp4_descriptors.h"
@@ -139,7 +140,7 @@ int MovHeader::mov_read_default(MovTrack& track, uint32_t, int64_t size) {
 }
 
 int MovHeader::mov_read_moov(MovTrack& scratch, uint32_t type, int64_t size) {
-  has_movie_ = true;
+  if (std::exchange(has_movie_, true)) return 0;  // fragments that were joined may each come with it
   const int result = mov_read_default(scratch, type, size);
   for (MovTrack& track : tracks) {
     if (track.time_scale == 0) track.time_scale = time_scale;
@@ -148,8 +149,9 @@ int MovHeader::mov_read_moov(MovTrack& scratch, uint32_t type, int64_t size) {
   return result;
 }
 
-int MovHeader::mov_read_trak(MovTrack&, uint32_t type, int64_t size) {
-  if (tracks.count() == kMostStreams) return -1;
+int MovHeader::mov_read_trak(MovTrack& outer, uint32_t type, int64_t size) {
+  const bool is_nested = outer.stream->format;  // adding one may move the outer one
+  if (is_nested || tracks.count() == kMostStreams) return -1;
   MovTrack track;
   track.stream = demuxer_.av_new_stream();
   const int result = mov_read_default(track, type, size);
