@@ -84,7 +84,8 @@ int MkvDemuxer::probe(Stringr, const uint8_t*, int) {
   open_tracks();
   load_cues();
   input->seek(data_start);
-  return streams.count() > 0 ? 0 : -1;
+  if (streams.count() == 0) return -1;
+  return duration == NO_TIME ? guess_time_total() : 0;  // of recordings that were stopped
 }
 
 // What lies behind the clusters. The file plays without it, so damage there is ignored.

@@ -67,7 +67,7 @@ TEST(MkvDemuxerTest, Seeks) {
 
   std::string without_length = file;
   ++without_length[without_length.find("\x44\x89\x88") + 1];
-  EXPECT_EQ(OpenMedia(write_file("without_length.mkv", without_length)).demuxer->duration, start + 11000);
+  EXPECT_NEAR(OpenMedia(write_file("without_length.mkv", without_length)).demuxer->duration, 12000, 50);
 }
 
 // ---- Files made by hand
