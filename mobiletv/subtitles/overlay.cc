@@ -340,6 +340,11 @@ void FFAVSubtitle::adjust_boundary() {
         bottom = y + 1;
       }
     }
+    // Two by two pixels may share a sample of chroma: colours would be wrong at the edges if only some were drawn.
+    left = std::max(left - ((region.x + left) & 1), 0);
+    top = std::max(top - ((region.y + top) & 1), 0);
+    right = std::min(right + ((region.x + right) & 1), region.width);
+    bottom = std::min(bottom + ((region.y + bottom) & 1), region.height);
     const int width = std::max(0, right - left), height = std::max(0, bottom - top);
     for (int y = 0; y < height; ++y) {
       memmove(&region.pixels[y * width], &region.pixels[(top + y) * region.width + left], width * sizeof(uint32_t));

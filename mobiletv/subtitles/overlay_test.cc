@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "mobiletv/codec_base/codec_testing.h"
@@ -148,6 +149,17 @@ void write_cells(uint32_t* cells, const std::u16string& text) {
 std::vector<int> place(const FFAVSubtitle& overlay) {
   const AVSubtitleRect2& region = overlay.regions[0];
   return {region.x, region.y, region.width, region.height};
+}
+
+TEST(Overlay, EndsWhereSamplesOfChromaDo) {
+  for (const auto& [start, left] : {std::pair(30, 34), std::pair(31, 36)}) {
+    FFAVSubtitle overlay;
+    AVSubtitleRect2 region(start, start, 20, 20);
+    for (const int at : {5, 6, 7}) region.pixels[at * 20 + at] = 0x8080EB;
+    overlay.regions.append(std::move(region));
+    overlay.adjust_boundary();
+    EXPECT_EQ((std::vector{left, left, 4, 4}), place(overlay));
+  }
 }
 
 TEST(Overlay, RendersCaptionsInTheSizeOfThePicture) {

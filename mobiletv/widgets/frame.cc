@@ -90,9 +90,9 @@ void Frame::on_press(const WindowEvent& event) {
 void Frame::renew_video_out() {
   video_out.reset();
   video_out = build_video_out();
-  // What is drawn in this tick has to fit the new screen already.
+  // What is drawn in this tick has to fit the new screen already. Without one, nothing is drawn.
   const Rect_zorv& place = video_out->window;
-  if (!place.empty()) video_out->set_window_pos(*this, place.left, place.top, place.width(), place.height());
+  video_out->set_window_pos(*this, place.left, place.top, place.width(), place.height());
   flags |= FRAME_REDRAW;
 }
 

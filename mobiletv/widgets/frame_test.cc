@@ -29,10 +29,14 @@ class CaretView : public View {
 class FrameTest : public testing::Test {
  protected:
   FrameTest() {
-    frame.width = 32;
-    frame.height = 16;
+    give_screen();
     view.flags = DOCK_FILL | VIEW_VISIBLE;
     frame.add_child(view);
+  }
+  // As if the display had one, until there is another display.
+  void give_screen() {
+    frame.width = 32;
+    frame.height = 16;
   }
   uint8_t red(int x, int y) { return *frame.video_out->surface.at(x, y); }
   void send(int code, int x = 0) { ui_events.post({code, 0, x, 0, 0, 0, 0, nullptr}); }
@@ -97,13 +101,16 @@ TEST_F(FrameTest, ReplacesADisplayThatFails) {
   };
   frame.video_out.reset(new Broken);
   EXPECT_EQ(1, frame.idle_process(0));
+  give_screen();
   EXPECT_EQ(0, frame.idle_process(0));
   view.redraw();
   EXPECT_EQ(1, frame.idle_process(0));
   EXPECT_EQ(1, view.drawings);
 
   send(EVENT_SURFACE_CHANGED);
-  frame.idle_process(0);
+  EXPECT_EQ(0, frame.idle_process(0));  // without a screen there is nothing to do
+  give_screen();
+  EXPECT_EQ(1, frame.idle_process(0));
   EXPECT_EQ(2, view.drawings);
 }
 
