@@ -233,6 +233,7 @@ void FFAVDemuxer::queue_packet(PacketPtr packet) {
 
 void FFAVDemuxer::finish_reading() {
   if (std::exchange(ended, true)) return;
+  read_ahead = true;
   for (FFAVStream* stream : streams) flush_parser(*stream);
 }
 

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kSenderReport = 200, kGoodbye = 203, kLastRtcpType = 204;
+constexpr int kRtpHeader = 12;
 constexpr int kLongestFrame = 4 * 1024 * 1024;
 
 void close_socket(int socket) {
@@ -20,6 +21,8 @@ void close_socket(int socket) {
 }
 
 }  // namespace
+
+int64_t RtpStream::time_of(uint32_t timestamp) { return muldiv_round(timestamps.extend(timestamp), 1000, clock_rate); }
 
 RtpDemuxer::~RtpDemuxer() {
   for (const RtpStream& stream : rtp_streams) {
@@ -69,15 +72,33 @@ void RtpDemuxer::poll_sock(int stream_index, int socket) {
     if (datagram[1] >= kSenderReport && datagram[1] <= kLastRtcpType) {
       take_rtcp(stream, datagram, size);
     } else {
-      take_rtp(stream_index, datagram, size);
+      sort_rtp(stream_index, datagram, size);
     }
   }
 }
 
+// One that comes too late is taken at once, and so is the first of a sender that counts anew.
+void RtpDemuxer::sort_rtp(int stream_index, const uint8_t* data, int size) {
+  constexpr int kMostEarly = 4;
+  if (size < kRtpHeader || data[0] >> 6 != 2) return;
+  RtpStream& stream = rtp_streams[stream_index];
+  const auto number = [](const PacketPtr& datagram) { return get_be16(datagram->data() + 2); };
+  PacketPtr datagram = append_payload(nullptr, data, size);
+  if (!stream.next_number) stream.next_number = number(datagram);
+  Vector<PacketPtr>& early = stream.early;
+  int place = early.count();
+  while (place > 0 && int16_t(number(early[place - 1]) - number(datagram)) > 0) --place;
+  early.insert(place, std::move(datagram));
+  while (early.count() > 0 && (early.count() > kMostEarly || int16_t(number(early[0]) - *stream.next_number) <= 0)) {
+    const PacketPtr next = std::move(early[0]);
+    early.remove(0);
+    stream.next_number = number(next) + 1;
+    take_rtp(stream_index, next->data(), next->size);
+  }
+}
+
 void RtpDemuxer::take_rtp(int stream_index, const uint8_t* data, int size) {
-  constexpr int kHeader = 12;
-  if (size < kHeader || data[0] >> 6 != 2) return;
-  int start = kHeader + 4 * (data[0] & 15);
+  int start = kRtpHeader + 4 * (data[0] & 15);
   if (data[0] & 0x10) {
     if (size < start + 4) return;
     start += 4 + 4 * get_be16(data + start + 2);
@@ -85,7 +106,7 @@ void RtpDemuxer::take_rtp(int stream_index, const uint8_t* data, int size) {
   RtpStream& stream = rtp_streams[stream_index];
   start += stream.payload_header;
   if (start > size) return;
-  const int64_t time = packet_time(stream, get_be32(data + 4));
+  const int64_t time = stream.time_of(get_be32(data + 4)) + stream.delay;
   take_payload(stream_index, time, data[1] & 0x80, data + start, data + size);
 }
 
@@ -116,38 +137,27 @@ void RtpDemuxer::queue_frame(int stream_index, int64_t time, PacketPtr frame) {
   pending.append(std::move(frame));
 }
 
-int64_t RtpDemuxer::packet_time(RtpStream& stream, uint32_t timestamp) {
-  const int64_t extended = stream.timestamps.extend(timestamp);
-  const int64_t time = muldiv_round(extended, 1000, stream.clock_rate);
-  if (synchronisation_ == WAITING) return time;
-  const RtpReport &from = stream.previous, &to = stream.current;
-  const int64_t wall_clock = (from.wall_clock + muldiv_round(to.wall_clock - from.wall_clock, extended - from.timestamp,
-                                                             to.timestamp - from.timestamp)) /
-                             1000;
-  if (synchronisation_ == READY) {
-    wall_clock_offset_ = time - wall_clock;
-    synchronisation_ = SYNCHRONISED;
-  }
-  return wall_clock + wall_clock_offset_;
-}
-
 void RtpDemuxer::take_rtcp(RtpStream& stream, const uint8_t* data, int size) {
   constexpr int kReportSize = 20;
   while (size >= 4) {
     const int block = std::min((get_be16(data + 2) + 1) * 4, size);
     stream.has_left |= data[1] == kGoodbye;
     if (data[1] == kSenderReport && block >= kReportSize) {
-      const int64_t timestamp = stream.timestamps.extend(get_be32(data + 16));
-      if (!stream.current.known || timestamp != stream.current.timestamp) {
-        const int64_t fraction = int64_t{get_be32(data + 12)} * 1000000 >> 32;
-        stream.previous = stream.current;
-        stream.current = {true, int64_t{get_be32(data + 8)} * 1000000 + fraction, timestamp};
-      }
+      const int64_t fraction = int64_t{get_be32(data + 12)} * 1000 >> 32;
+      stream.start = int64_t{get_be32(data + 8)} * 1000 + fraction - stream.time_of(get_be32(data + 16));
+      align_streams();
     }
     data += block;
     size -= block;
   }
-  const bool all_known =
-      std::all_of(rtp_streams.begin(), rtp_streams.end(), [](const RtpStream& other) { return other.previous.known; });
-  if (synchronisation_ == WAITING && all_known) synchronisation_ = READY;
+}
+
+void RtpDemuxer::align_streams() {
+  constexpr int kImprecision = 200;
+  const std::optional<int64_t> first = rtp_streams[0].start;
+  for (RtpStream& stream : rtp_streams) {
+    if (!first || !stream.start) continue;
+    const int64_t delay = *stream.start - *first;
+    if (std::abs(delay - stream.delay) > kImprecision) stream.delay = delay;
+  }
 }

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -45,8 +46,10 @@ class TestDemuxer : public RtpDemuxer {
     }
     return packets;
   }
-  std::string rtp(int stream, uint32_t timestamp, const std::string& payload, bool marker = false) {
-    return send(stream, "\x80"s + (marker ? '\xE0' : '\x60') + "\0\1"s + be32(timestamp) + be32(7) + payload);
+  std::string rtp(int stream, uint32_t timestamp, const std::string& payload, bool marker = false,
+                  uint16_t number = 1) {
+    return send(stream, "\x80"s + (marker ? '\xE0' : '\x60') + char(number >> 8) + char(number) + be32(timestamp) +
+                            be32(7) + payload);
   }
   void report(int stream, uint32_t seconds, uint32_t timestamp) {
     send(stream, "\x80\xC8\0\6"s + be32(7) + be32(seconds) + be32(0x80000000) + be32(timestamp) + be32(0) + be32(0));
@@ -137,6 +140,7 @@ TEST(RtpDemuxerTest, EndsWhenAllSendersHaveLeft) {
   EXPECT_FALSE(demuxer.ended);
   demuxer.send(1, goodbye);
   EXPECT_TRUE(demuxer.ended);
+  EXPECT_TRUE(demuxer.read_ahead) << "what waits for more would never play";
 }
 
 TEST(RtpDemuxerTest, StreamsFollowTheSendersWallClock) {
@@ -145,13 +149,38 @@ TEST(RtpDemuxerTest, StreamsFollowTheSendersWallClock) {
   demuxer.add(CODEC_PCM_MULAW, 1000);
   constexpr uint32_t kNow = 0xE0000000;
   demuxer.report(0, kNow, 8000);
+  EXPECT_EQ(demuxer.rtp(1, 500000, ""), "[1,500000]") << "only one sender has told";
   demuxer.report(1, kNow, 500000);
-  demuxer.report(0, kNow + 2, 24000);
-  EXPECT_EQ(demuxer.rtp(1, 500000, ""), "[1,500000]") << "only one sender has told twice";
-  demuxer.report(1, kNow + 4, 504000);
   EXPECT_EQ(demuxer.rtp(0, 16000, ""), "[0,2000]");
   EXPECT_EQ(demuxer.rtp(1, 501000, ""), "[1,2000]");
-  EXPECT_EQ(demuxer.rtp(1, 510000, ""), "[1,11000]");
+  demuxer.report(1, kNow + 5, 505150);
+  EXPECT_EQ(demuxer.rtp(1, 510000, ""), "[1,11000]") << "the report may be 150 ms out";
+  demuxer.report(1, kNow + 10, 510500);
+  EXPECT_EQ(demuxer.rtp(1, 510500, ""), "[1,11000]");
+}
+
+// The letters stand for the datagrams as they arrive.
+TEST(RtpDemuxerTest, PutsDatagramsInOrder) {
+  const struct {
+    const char* description;
+    std::vector<uint16_t> numbers;
+    std::string taken;
+  } kCases[] = {
+      {"overtaken", {65534, 1, 0, 65535, 2}, "adcbe"},
+      {"behind a lost one", {7, 9, 10, 12, 13, 11}, "abcfde"},
+      {"one may still come", {7, 9, 10, 11, 12}, "a"},
+      {"too late", {7, 9, 10, 11, 12, 13, 8, 14}, "abcdefg"},
+      {"the sender counts anew", {20000, 5, 6, 7}, "abcd"},
+      {"from a higher number", {5, 20000, 20001, 20002, 20003, 20004, 20005}, "abcdefg"},
+  };
+  for (const auto& [description, numbers, taken] : kCases) {
+    TestDemuxer demuxer;
+    demuxer.add(CODEC_PCM_MULAW, 8000);
+    std::string packets, expected;
+    for (size_t i = 0; i < numbers.size(); ++i) packets += demuxer.rtp(0, 0, {char('a' + i)}, false, numbers[i]);
+    for (const char letter : taken) expected += std::string("[0,0]") + letter;
+    EXPECT_EQ(packets, expected) << description;
+  }
 }
 
 }  // namespace

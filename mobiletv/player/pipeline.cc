@@ -168,7 +168,8 @@ FFAVStream* AVPlayer::read_on() {
   FFAVDemuxer& demuxer = *demuxer_;
   for (int packets = 0;; ++packets) {
     // A channel's first picture doesn't wait for sound, which comes in pieces; nor do others, while there is enough.
-    const bool is_free = receiver() && (!clock_.runs() || (sound_suffices() && next_picture() != NO_TIME));
+    const bool is_free =
+        clock_.runs() ? !demuxer.input && sound_suffices() && next_picture() != NO_TIME : receiver() != nullptr;
     if (FFAVStream* const next = next_stream(demuxer, is_free || demuxer.read_ahead, kAudioLead)) return next;
     // In a film, the sound may end or pause long before the pictures do, or the pictures before the sound.
     if (demuxer.input && !demuxer.read_ahead && packets % kCheckDistance == 0 && queues_are_stuck()) {
@@ -177,7 +178,6 @@ FFAVStream* AVPlayer::read_on() {
       demuxer.queue_packet(std::move(packet));
     } else if (demuxer.input && !demuxer.ended) {
       demuxer.finish_reading();
-      demuxer.read_ahead = true;
     } else {
       return nullptr;
     }
@@ -376,6 +376,11 @@ void AVPlayer::align_sound(FFAVStream& stream) {
     clock_.wait(std::max<int64_t>(0, clock_.sound_time() + kAudioLead - stream.sound_end()));
   }
   const int64_t wait = stream.sound_end() - clock_.sound_time() - (buffer.started ? kSoundPortDelay : 0);
+  const int queued = buffer.time_of(buffer.ring.fill());
+  if (!demuxer_->input && buffer.started && queued > 0 && wait < 0 && wait > -kJump) {
+    clock_.wait(queued - wait);  // live sound that is late can't be hurried
+    return;
+  }
   const int bytes = buffer.bytes_of(std::clamp<int64_t>(wait, 0, SoundBuffer::kLength));
   const bool is_in_time = wait < 0 || std::abs(bytes - buffer.ring.fill()) <= 2 * buffer.period_bytes;
   if (buffer.started && (is_in_time || next_picture() > clock_.time() + kLongPicture)) return;

@@ -749,7 +749,7 @@ TEST_F(PlayerTest, WithoutMemoryAChannelIsTunedAgainOnceAndAFilmIsClosed) {
 // In real time: the server doesn't wait.
 TEST_F(PlayerTest, PlaysNetworkStreams) {
   const std::string film = make_clip(
-      "network.mp4", "-f lavfi -i testsrc2=size=160x120:rate=25:duration=6 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
+      "network.mp4", "-f lavfi -i testsrc2=size=160x120:rate=25:duration=9 -c:v libx264 -bf 0 -g 25 -pix_fmt yuv420p");
   const PythonServer server("rtsp_server.py", film, "rtph264pay");
   ASSERT_EQ(player->open_file(film_address(server.port)), 0);
   const auto play_now = [&](int milliseconds) {

@@ -8,31 +8,35 @@ namespace {
 
 std::vector<uint8_t> bytes_of(const PacketPtr& packet) { return {packet->data(), packet->data() + packet->size}; }
 
+// A picture may begin with a delimiter, or with a message that belongs to it.
 TEST(H264StreamTest, CutsBetweenPictures) {
-  std::vector<uint8_t> stream;
-  std::vector<int> sizes, cuts;
-  for (const PacketPtr& packet : encode_h264({96, 80, 8, "slices=3:keyint=4:aud=1"})) {
-    const std::vector<uint8_t> frame = bytes_of(packet);
-    stream.insert(stream.end(), frame.begin(), frame.end());
-    sizes.push_back(frame.size());
-  }
-  CodecContext context, slow_context;
-  const uint8_t* start = stream.data();
-  const uint8_t* const end = start + stream.size();
-  for (;;) {
-    const uint8_t* const cut = h264_find_frame_end(context, start, end, nullptr);
-    if (cut == end + 1) break;
-    // However the bytes come, those behind the code decide.
-    for (const uint8_t* some = start + 1; some < cut + 8; some += 7) {
-      ASSERT_EQ(h264_find_frame_end(slow_context, start, some, nullptr), some + 1);
+  for (const char* options : {"slices=3:keyint=4:aud=1", "nal-hrd=vbr:vbv-maxrate=500:vbv-bufsize=500"}) {
+    SCOPED_TRACE(options);
+    std::vector<uint8_t> stream;
+    std::vector<int> sizes, cuts;
+    for (const PacketPtr& packet : encode_h264({96, 80, 8, options})) {
+      const std::vector<uint8_t> frame = bytes_of(packet);
+      stream.insert(stream.end(), frame.begin(), frame.end());
+      sizes.push_back(frame.size());
     }
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 8, nullptr), cut + 9);
-    ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 9, nullptr), cut);
-    cuts.push_back(cut - start);
-    start = cut;
+    CodecContext context, slow_context;
+    const uint8_t* start = stream.data();
+    const uint8_t* const end = start + stream.size();
+    for (;;) {
+      const uint8_t* const cut = h264_find_frame_end(context, start, end, nullptr);
+      if (cut == end + 1) break;
+      // However the bytes come, those behind the code decide.
+      for (const uint8_t* some = start + 1; some < cut + 8; some += 7) {
+        ASSERT_EQ(h264_find_frame_end(slow_context, start, some, nullptr), some + 1);
+      }
+      ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 8, nullptr), cut + 9);
+      ASSERT_EQ(h264_find_frame_end(slow_context, start, cut + 9, nullptr), cut);
+      cuts.push_back(cut - start);
+      start = cut;
+    }
+    sizes.pop_back();  // its end can't be seen
+    EXPECT_EQ(cuts, sizes);
   }
-  sizes.pop_back();  // its end can't be seen
-  EXPECT_EQ(cuts, sizes);
 }
 
 // In weak reception. The rest of such a picture doesn't belong to the one before.
