@@ -132,6 +132,7 @@ class FFAVDemuxer : public FormatContext {
 
  private:
   int64_t next_packet_time();
+  bool times_go_back(int64_t last);
   int64_t find_place(int64_t time, int64_t guess);
   bool key_frame_comes_by(int64_t time);
 

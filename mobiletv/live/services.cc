@@ -191,6 +191,7 @@ bool MpegtsDemuxer::choose_channel(int id) {
 
 void end_streams(FFAVDemuxer& demuxer) {
   demuxer.current_video = nullptr;
+  demuxer.key_frame_seen = false;
   std::fill(std::begin(demuxer.stream_chosen), std::end(demuxer.stream_chosen), false);
   demuxer.pending.clear();
   demuxer.close_streams();

@@ -392,6 +392,35 @@ TEST_F(PlayerTest, FilmsGoOnWhereTheirTimesJump) {
   }
 }
 
+// They are so large that only their ends are read, which don't tell the length.
+TEST_F(PlayerTest, AllOfJoinedFilmsCanBeReached) {
+  const std::string codecs = "-c:v libx264 -c:a aac -muxrate 10M -output_ts_offset ";
+  const std::string early = read_file(numbered_film("early_clock.ts", 10, codecs + "0"));
+  const std::string late = read_file(numbered_film("late_clock.ts", 10, codecs + "9000"));
+  for (const std::string& film : {early + early, early + late, late + early}) {
+    ASSERT_EQ(player->open_file(path_of(write_file("joined.ts", film))), 0);
+    EXPECT_NEAR(player->duration(), 20000, 500);
+    player->seek(15000);
+    forget();
+    play(1000);
+    EXPECT_NEAR(player->position(), 16000, 1000);
+    ASSERT_GT(shown.size(), 10u);
+    EXPECT_NEAR(shown[0].number, 125, 25);
+  }
+}
+
+// Two recordings in one file: the second one has other codecs, and begins at no key frame.
+TEST_F(PlayerTest, OtherCodecsBeginWithAKeyFrame) {
+  const std::string first = read_file(numbered_film("first.ts", 4, "-c:v mpeg2video -c:a mp2"));
+  const std::string second = read_file(numbered_film("second.ts", 12, "-c:v libx264 -g 50 -sc_threshold 0 -c:a aac"));
+  const size_t cut = second.size() / 5 / 188 * 188;
+  ASSERT_EQ(player->open_file(path_of(write_file("recordings.ts", first + second.substr(cut)))), 0);
+  play(7500);
+  forget();
+  play(5000);
+  expect_in_step(4);
+}
+
 // A tone is whole from its first moment, under a film and alone, even if the loop is slow; and so it is after a jump.
 TEST_F(PlayerTest, SoundHasNoGaps) {
   constexpr int kLength = 40000, kRate = 48, kFadeIn = 1500;  // the first coded frame isn't whole

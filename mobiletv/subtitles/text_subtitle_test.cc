@@ -116,6 +116,7 @@ TEST_F(TextSubtitles, AreShownInLettersOfTheFonts) {
       {"「日本」、３♪", "「日本」、３♪||"},
       {"\xCE\xD2\xC3\xC7\xD7\xDF\xB0\xC9\xA1\xA3", "我们走吧。||"},  // as files from China mostly are
       {"\xA7\xDA\xAD\xCC\xA8\xAB\xA7\x61\xA1\x43", "我們走吧。||"},  // and from Taiwan
+      {"I don\xB4t know.\r\n\xBFVienes? 20\xB0\x43", "I don´t know.|¿Vienes? 20°C|"},
       {"<i>one</i>\r\n{\\an8}<FONT color=\"red\">two</font>\r\n<b>three", "one two|three|"},
       {"a <3 b <i\r\n<Applause> {\\o/", "a <3 b <i|<Applause> {\\o/|"},
       {"Four lines:\r\n- Who are you?\r\n- I am the postman.\r\n- Come in.",
