@@ -87,7 +87,7 @@ int H264DecoderFF::output_picture() {
 
 int64_t H264DecoderFF::picture_time() {
   int64_t time = picture_->pts;
-  if (time != NO_TIME && time < last_time_) display_times_ = false;  // a muxer began to give the others
+  if (time != NO_TIME && time < last_time_) display_times_ = false;   // a muxer began to give the others
   const int64_t time_in_order = packet_times_[codec_->has_b_frames];  // as many pictures wait
   if (time != NO_TIME && time_in_order != NO_TIME && !display_times_) time = time_in_order;
   if (time != NO_TIME) {
