@@ -149,7 +149,7 @@ int framed_length(const uint8_t* frame, AacFraming* framing) {
   if (head >> 5 == 0x2B7) {
     *framing = AAC_LATM;
     length = 3 + ((head & 31) << 8 | frame[2]);
-  } else if ((head & 0xFFF6) == 0xFFF0) {
+  } else if (aac_begins_adts(head)) {
     *framing = AAC_ADTS;
     length = (frame[3] & 3) << 11 | frame[4] << 3 | frame[5] >> 5;
     const int configuration = (frame[2] & 1) << 2 | frame[3] >> 6;

@@ -16,6 +16,9 @@
 // The context's need_parsing.
 enum AacFraming { AAC_RAW, AAC_ADTS, AAC_LATM };
 
+// Whether a frame with an ADTS header may begin with these 16 bits.
+constexpr bool aac_begins_adts(int bits) { return (bits & 0xFFF6) == 0xFFF0; }
+
 // The index of a rate that AAC has, 0 for 96000 to 12 for 7350, or -1.
 int aac_sampling_index(int sample_rate);
 

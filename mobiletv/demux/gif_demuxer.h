@@ -27,7 +27,7 @@ class GifDemuxer : public FFAVDemuxer {
   };
 
   static constexpr int kNone = -1;
-  enum { CLEARED = 2, RESTORED = 3 };  // what becomes of the image's place before the next one; else it stays
+  enum { CLEARED = 2, RESTORED = 3 };  // what becomes of the image's place before the next one; below, it stays
   struct Control {
     int transparent = kNone;
     int time = kPictureTime;

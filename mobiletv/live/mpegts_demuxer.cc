@@ -29,6 +29,7 @@
 
 #include <utility>
 
+#include "mobiletv/audio/aac_headers.h"
 #include "mobiletv/base/algorithm_builder.h"
 #include "mobiletv/base/big_endian.h"
 #include "mobiletv/base/debug_log.h"
@@ -324,7 +325,7 @@ void MpegtsDemuxer::pes_filter(PidInfo& info, const uint8_t* start, const uint8_
   } else if ((stream_id & 0xF0) == 0xE0 || stream_id == 0xFD) {
     suggest_codec(stream, CODEC_MPEG2);
   } else if ((stream_id & 0xE0) == 0xC0) {
-    const bool is_aac = end - payload > 1 && (get_be16(payload) & 0xFFF6) == 0xFFF0;
+    const bool is_aac = end - payload > 1 && aac_begins_adts(get_be16(payload));
     suggest_codec(stream, is_aac ? CODEC_AAC : CODEC_MP2);
     stream.cut_frames = true;
   } else if (stream_id == 0xFA) {
