@@ -56,7 +56,7 @@ class egc_DispGraphImageRelator : public evc_GraphImageRelator {
                  ets_Float2DVec& dispA) const override;
   void checkGraph(const evc_CueGraph& graphA) const override;
   void clearCache() override { cacheArrE.reset(); }
-  bool equals(const ebs_Object& objectA) const override;
+  bool equals(const ebs_Object& objectA) const override { return hasSameFields(objectA); }
 
  private:
   struct Result {

@@ -53,7 +53,7 @@ class ets_CompactVec : public ebs_Object {
   float operator*(const float* floatsA) const;
 
  protected:
-  bool equals(const ebs_Object& objectA) const override;
+  bool equals(const ebs_Object& objectA) const override { return hasSameFields(objectA); }
 
  private:
   ets_PackedIntegers integers() const { return {dataArrE.data(), bitsE}; }

@@ -11,8 +11,3 @@ void vbf_BitParam::check(const char* signatureA) const {
   if (innerRadiusE < 0) throw ert_Error("%s:\n inner radius < 0", signatureA);
   if (outerRadiusE <= innerRadiusE) throw ert_Error("%s:\n outer radius <= inner radius", signatureA);
 }
-
-bool vbf_BitParam::equals(const ebs_Object& objectA) const {
-  const auto* const param = dynamic_cast<const vbf_BitParam*>(&objectA);
-  return param && param->outerRadiusE == outerRadiusE && param->innerRadiusE == innerRadiusE;
-}

@@ -18,5 +18,5 @@ class vbf_BitParam : public ebs_Object {
   int32 innerRadiusE = 0;
 
  protected:
-  bool equals(const ebs_Object& objectA) const override;
+  bool equals(const ebs_Object& objectA) const override { return hasSameFields(objectA); }
 };

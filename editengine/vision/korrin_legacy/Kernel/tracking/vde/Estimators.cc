@@ -8,6 +8,12 @@ egp_SpatialGraph vde_SurfaceEstimator::surface(const egp_SpatialGraph& graphA) c
   return surface;
 }
 
+egp_SpatialGraph vde_SurfaceEstimator::surface(const eim_Image& imageA, const egp_SpatialGraph& graphA) const {
+  egp_SpatialGraph surface;
+  process(imageA, graphA, surface);
+  return surface;
+}
+
 void vde_StdSurfaceEstimator::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
