@@ -40,9 +40,9 @@ int copy_image_uint8_filter(buffer_t* copy_input, buffer_t* copy_output) {
     written.push_back(RangeOf(*copy_output, d));
     read.push_back(Clamp(written[d], RangeOf(*copy_input, d)));
   }
-  if (const int status = CheckArguments({{BufferArgument::kInput, "copy_input", copy_input, kUint8, read},
-                                         {BufferArgument::kOutput, "copy_output", copy_output, kUint8, written}})) {
-    return status;
+  if (const auto status = CheckArguments({{BufferArgument::kInput, "copy_input", copy_input, kUint8, read},
+                                          {BufferArgument::kOutput, "copy_output", copy_output, kUint8, written}})) {
+    return *status;
   }
   return ParallelFor(copy_output->min[1], copy_output->extent[1], [&](int y) {
     for (int64_t w = written[3].first; w <= written[3].last; ++w) ComputeRow(*copy_input, *copy_output, y, w);

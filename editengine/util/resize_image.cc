@@ -108,10 +108,10 @@ int resize_image_bilinear(buffer_t* input, int src_width, int src_height, int sr
   const Range x = RangeOf(*output, 0), y = RangeOf(*output, 1), c = RangeOf(*output, 2);
   const Range read_channels = {std::min<int64_t>(c.first, src_channels - 1),
                                std::min<int64_t>(c.last, src_channels - 1)};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput, "input", input, kUint8, {horizontal.Reads(x), vertical.Reads(y), read_channels}},
            {BufferArgument::kOutput, "resize_image_bilinear_output", output, kUint8, {x, y, c}}})) {
-    return status;
+    return *status;
   }
 
   Scratch<Axis::Sample> columns;

@@ -98,11 +98,11 @@ int affine(buffer_t* input_image, buffer_t* inv_transform, buffer_t* f3) {
 
   const Range columns = WholeRange(*input_image, 0, 2), rows = WholeRange(*input_image, 1, 2);
   const Range x = RangeOf(*f3, 0), y = RangeOf(*f3, 1), channels = {0, 2};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput, "input_image", input_image, kUint8, {columns, rows, channels}, {Stride(0, 1)}},
            {BufferArgument::kInput, "inv_transform", inv_transform, kFloat32, {{0, 2}, {0, 1}}, {Stride(0, 1)}},
            {BufferArgument::kOutput, "f3", f3, kUint8, {x, y, channels}, {Stride(0, 1)}, {{"v7", 2, channels}}}})) {
-    return status;
+    return *status;
   }
 
   const Map to_x(*inv_transform, 0), to_y(*inv_transform, 1);

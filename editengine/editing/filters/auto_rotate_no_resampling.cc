@@ -219,7 +219,7 @@ int auto_rotate_no_resampling(buffer_t* input_image, buffer_t* f28) {
   if (const int status = CheckNotNull({{"input_image", input_image}, {"f28", f28}})) return status;
 
   const Range x = RangeOf(*f28, 0), y = RangeOf(*f28, 1);
-  if (const int status =
+  if (const auto status =
           CheckArguments({{BufferArgument::kInput,
                            "input_image",
                            input_image,
@@ -227,7 +227,7 @@ int auto_rotate_no_resampling(buffer_t* input_image, buffer_t* f28) {
                            {WholeRange(*input_image, 0), WholeRange(*input_image, 1), WholeRange(*input_image, 2)},
                            {Stride(0, 1)}},
                           {BufferArgument::kOutput, "f28", f28, kFloat32, {x, y}, {Stride(0, 1)}}})) {
-    return status;
+    return *status;
   }
 
   BlurredPhoto photo;

@@ -67,13 +67,13 @@ int color_correction_3dlut_generator(float initial_lift, float initial_gain, flo
   const auto curve = [](const char* name, buffer_t* table) -> BufferArgument {
     return {BufferArgument::kInput, name, table, kFloat32, {{0, 255}}, {Stride(0, 1)}};
   };
-  if (const int status =
+  if (const auto status =
           CheckArguments({{BufferArgument::kOutput, "correct", correct, kUint8, {x, y, {0, 2}}, {Stride(0, 3)}},
                           curve("lut_final_lift", lut_final_lift),
                           curve("lut_final_gain", lut_final_gain),
                           curve("lut_shadows_level", lut_shadows_level),
                           curve("lut_highlights_level", lut_highlights_level)})) {
-    return status;
+    return *status;
   }
 
   const Curve final_lift(*lut_final_lift), final_gain(*lut_final_gain), shadows_level(*lut_shadows_level),

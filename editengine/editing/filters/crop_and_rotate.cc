@@ -61,7 +61,7 @@ int crop_and_rotate_uint8_planar(buffer_t* input_crop_and_rotate, int input_widt
   const int last_channel = std::max(input->extent[2], 1) - 1;
 
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), c = RangeOf(*result, 2);
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput,
             "input_crop_and_rotate",
             input,
@@ -71,7 +71,7 @@ int crop_and_rotate_uint8_planar(buffer_t* input_crop_and_rotate, int input_widt
              {0, std::min<int64_t>(c.last, last_channel)}},
             {Stride(0, 1)}},
            {BufferArgument::kOutput, "crop_and_rotate_result", result, kUint8, {x, y, c}, {Stride(0, 1)}}})) {
-    return status;
+    return *status;
   }
 
   const auto plane = [&](int64_t c) { return ElementAt<uint8_t>(*input, 0, 0, std::min<int64_t>(c, last_channel)); };

@@ -22,10 +22,10 @@ int grayscale_filter(buffer_t* input, buffer_t* grayscale) {
   if (const int status = CheckNotNull({{"input", input}, {"grayscale", grayscale}})) return status;
 
   const Range x = RangeOf(*grayscale, 0), y = RangeOf(*grayscale, 1);
-  if (const int status =
+  if (const auto status =
           CheckArguments({{BufferArgument::kOutput, "grayscale", grayscale, kUint8, {x, y}, {Stride(0, 1)}},
                           {BufferArgument::kInput, "input", input, kUint8, {x, y, {0, 2}}, {Stride(0, 1)}}})) {
-    return status;
+    return *status;
   }
   return ParallelFor(y.first, y.size(), [&](int row) {
     ComputeLuma(RgbRow(*input, x.first, row), x.size(), ElementAt<uint8_t>(*grayscale, x.first, row));
@@ -36,10 +36,10 @@ int normalize_filter(buffer_t* input, buffer_t* result) {
   if (const int status = CheckNotNull({{"input", input}, {"result", result}})) return status;
 
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), c = RangeOf(*result, 2);
-  if (const int status =
+  if (const auto status =
           CheckArguments({{BufferArgument::kInput, "input", input, kUint8, {x, y, c}, {Stride(0, 1)}},
                           {BufferArgument::kOutput, "result", result, kUint8, {x, y, c}, {Stride(0, 1)}}})) {
-    return status;
+    return *status;
   }
 
   for (int64_t channel = c.first; channel <= c.last; ++channel) {
@@ -64,7 +64,7 @@ int gaussian_weighted_mean(buffer_t* input, float mean_x, float mean_y, buffer_t
   if (const int status = CheckNotNull({{"input", input}, {"result", result}})) return status;
 
   const int width = input->extent[0], height = input->extent[1], channels = input->extent[2];
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput,
             "input",
             input,
@@ -72,7 +72,7 @@ int gaussian_weighted_mean(buffer_t* input, float mean_x, float mean_y, buffer_t
             {WholeRange(*input, 0), WholeRange(*input, 1), WholeRange(*input, 2)},
             {Stride(0, 1)}},
            {BufferArgument::kOutput, "result", result, kFloat32, {{0, 0}}, {Stride(0, 1)}, {{"x", 0, {0, 0}}}}})) {
-    return status;
+    return *status;
   }
 
   // The order of all sums is fixed, so that the result doesn't depend on the number of workers.

@@ -25,7 +25,7 @@ int pop_blender(buffer_t* input, buffer_t* pop_and_face_mask, float max_face_str
 
   const int width = input->extent[0], height = input->extent[1];
   const Range x = {0, width - 1}, y = {0, height - 1}, channels = {0, 2};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput, "input", input, kUint8, {x, y, channels}, {Stride(0, 1)}},
            {BufferArgument::kInput, "pop_and_face_mask", pop_and_face_mask, kUint8, {x, y, {0, 3}}, {Stride(0, 1)}},
            {BufferArgument::kOutput,
@@ -36,7 +36,7 @@ int pop_blender(buffer_t* input, buffer_t* pop_and_face_mask, float max_face_str
             {Stride(0, 1)},
             {{"c", 2, channels}, {"y", 1, y}, {"x", 0, x}}}},
           {{"strength", strength, 0, 2}, {"max_face_strength", max_face_strength, 0, 2}})) {
-    return status;
+    return *status;
   }
   return ParallelFor(0, height, [&](int y) {
     const auto row = [&](const buffer_t* image, int c) { return ElementAt<uint8_t>(*image, 0, y, c); };

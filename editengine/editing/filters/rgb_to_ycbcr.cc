@@ -22,10 +22,10 @@ int rgb_to_ycbcr(buffer_t* input, buffer_t* f1) {
   if (const int status = CheckNotNull({{"input", input}, {"f1", f1}})) return status;
 
   const Range x = RangeOf(*f1, 0), y = RangeOf(*f1, 1), channels = {0, 2};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kOutput, "f1", f1, kUint8, {x, y, channels}, {Stride(0, 1)}, {{"c", 2, channels}}},
            {BufferArgument::kInput, "input", input, kUint8, {x, y, channels}, {Stride(0, 1)}}})) {
-    return status;
+    return *status;
   }
   return ParallelFor(f1->min[1], f1->extent[1], [&](int row) {
     ConvertRow(RgbRow(*input, x.first, row), f1->extent[0], RgbRow(*f1, x.first, row));

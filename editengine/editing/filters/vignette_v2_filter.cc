@@ -102,7 +102,7 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
 
   const int width = f1->extent[0], height = f1->extent[1];
   const Range x = {0, width - 1}, y = {0, height - 1}, channels = {0, 2};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kOutput,
             "f1",
             f1,
@@ -112,7 +112,7 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
             {{"c", 2, channels}}},
            {BufferArgument::kInput, "input", input, kUint8, {x, y, channels}, {Stride(0, 1), Min(0, 0), Min(1, 0)}}},
           {{"diameter", diameter, 0.2f, 2}, {"center_y", center_y, 0, 1}, {"center_x", center_x, 0, 1}})) {
-    return status;
+    return *status;
   }
 
   const Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);

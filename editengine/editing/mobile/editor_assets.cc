@@ -85,7 +85,6 @@ void LoadLooks(const AssetReader& read) {
 void LoadFaceModule(const AssetReader& read) {
   LOG(INFO) << "Loading face detection module.";
   const std::string bytes = read("face_detection/PFFspeed_702.emd");
-  if (bytes.empty()) return;
   auto face_module_data = std::make_unique<FaceModuleData>();
   face_module_data->face_module.assign(bytes.begin(), bytes.end());
   SetFaceModuleData(std::move(face_module_data));
@@ -95,7 +94,6 @@ void LoadFaceModule(const AssetReader& read) {
 void LoadAwbModel(const AssetReader& read) {
   LOG(INFO) << "Loading AWB model.";
   const std::string bytes = read("colorchecker_model.dat");
-  if (bytes.empty()) return;
   std::vector<uint32_t> words((bytes.size() + 3) / 4);
   for (size_t i = 0; i < bytes.size(); ++i) words[i / 4] |= uint32_t{static_cast<uint8_t>(bytes[i])} << (i % 4 * 8);
   SetAwbModel(std::move(words));
@@ -132,13 +130,11 @@ void LoadEditorAssets(JNIEnv* env, jobject context) {
 }
 
 void LoadEditorAssets(const AssetReader& read) {
-  static Mutex mutex;  // nobody else sets them, so they can be asked without their own lock
-  MutexLock lock(&mutex);
-  if (!GetEasterEggImage()) LoadEasterEgg(read);
-  if (!g_look_definitions) LoadLooks(read);
+  LoadEasterEgg(read);
+  LoadLooks(read);
   if (!GetLookupTableData()) SetLookupTableData(0, 0, 0, {});  // the preview does without looks
-  if (!g_face_module_data) LoadFaceModule(read);
-  if (g_awb_model.empty()) LoadAwbModel(read);
+  LoadFaceModule(read);
+  LoadAwbModel(read);
 }
 
 }  // namespace lumora_editing_mobile

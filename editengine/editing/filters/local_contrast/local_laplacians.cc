@@ -204,11 +204,11 @@ int Run(int remapping_level, int levels, buffer_t* input, int width, int height,
   if (const int status = CheckNotNull({{"input", input}, {"result", result}})) return status;
 
   const PyramidAxis x(width, RangeOf(*result, 0), levels), y(height, RangeOf(*result, 1), levels);
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput, "input", input, kUint8, {x.Input(0), y.Input(0)}, {Stride(0, 1)}},
            {BufferArgument::kOutput, "result", result, kUint8, {x.Output(0), y.Output(0)}, {Stride(0, 1)}}},
           {{"num_precomputed_pyramids", references, 2, 130}})) {
-    return status;
+    return *status;
   }
   return Filter(remapping_level, levels, x, y, *input, *result).Run(references, sigma, alpha, beta);
 }

@@ -86,11 +86,11 @@ int pop_details(buffer_t* input, bool use_structure_mask, int remapping_offset_f
   const int width = input->extent[0], height = input->extent[1];
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), channels = RangeOf(*result, 2);
   const Range all_x = Hull(x, {0, width - 1}), all_y = Hull(y, {0, height - 1});
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput, "input", input, kUint8, {all_x, all_y, Hull(channels, {0, 2})}, {Stride(0, 1)}},
            {BufferArgument::kOutput, "result", result, kUint8, {x, y, channels}, {Stride(0, 1)}}},
           {{"strength", strength, 0}, {"remapping_offset_from_top", remapping_offset_from_top, 4, 9}})) {
-    return status;
+    return *status;
   }
   strength = std::min(strength, 32768.0f);  // lifts the least detail to the limit, under the thinnest mask too
 

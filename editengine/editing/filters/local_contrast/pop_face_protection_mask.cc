@@ -29,7 +29,7 @@ int pop_face_protection_mask(int width, int height, buffer_t* face_bounding_boxe
   if (const int status = CheckNotNull({{"face_bounding_boxes", face_bounding_boxes}, {"mask", mask}})) return status;
 
   const Range x = {0, std::max(width, 0) - 1}, y = {0, height - 1};
-  if (const int status = CheckArguments(
+  if (const auto status = CheckArguments(
           {{BufferArgument::kInput,
             "face_bounding_boxes",
             face_bounding_boxes,
@@ -38,7 +38,7 @@ int pop_face_protection_mask(int width, int height, buffer_t* face_bounding_boxe
             {Stride(0, 1)}},
            {BufferArgument::kOutput, "mask", mask, kUint8, {x, y}, {Stride(0, 1)}, {{"y", 1, y}, {"x", 0, x}}}},
           {{"width", width, 0}, {"height", height, 0}})) {
-    return status;
+    return *status;
   }
 
   return ParallelFor(0, height, [&](int y) {
