@@ -4,7 +4,6 @@
 #include <fcntl.h>
 #include <stdio.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -16,6 +15,8 @@
 
 namespace cplogd {
 namespace {
+
+constexpr size_t kBufferSize = 65536;
 
 // Writes the one and then the other. The bytes written; fewer than asked for only after an error.
 size_t write_both(int fd, const std::vector<uint8_t>& buffer, const void* data, size_t size) {
@@ -47,11 +48,6 @@ LogFile::~LogFile() {
 
 bool LogFile::exists() const { return access(platform::DevicePath(path()).c_str(), R_OK | W_OK) == 0; }
 
-bool LogFile::fits(uint64_t size) const {
-  struct statvfs disk;
-  return fstatvfs(fd_, &disk) != 0 || uint64_t{disk.f_bavail} * disk.f_frsize >= size;
-}
-
 int LogFile::open() {
   if (fd_ >= 0) return -1;
   fd_ = ::open(platform::DevicePath(path()).c_str(), O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0644);
@@ -71,7 +67,6 @@ ssize_t LogFile::write(const void* data, size_t size) {
     set_size(size_ + size);
     return size;
   }
-  make_room_(size);
   const size_t buffered = buffer_.size();
   const size_t written = write_both(fd_, buffer_, data, size);
   if (written == buffered + size) {
@@ -130,7 +125,6 @@ int LogFile::copy(const std::string& source_path) {
   std::vector<uint8_t> piece(kBufferSize);
   ssize_t count;
   do {
-    make_room_(piece.size());
     count = read(source, piece.data(), piece.size());
     if (count > 0 && write_data(piece.data(), count) < 0) count = -1;
   } while (count > 0);
