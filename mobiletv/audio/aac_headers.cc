@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "mobiletv/audio/downmix.h"
 #include "mobiletv/base/big_endian.h"
 
 namespace {
@@ -139,23 +138,20 @@ bool aac_read_latm_header(CodecContext& context, BitInStream& bits) {
 
 namespace {
 
-constexpr int kFrameHeaderSize = 6, kLongestHeader = 9;
-constexpr int kLongestChannel = 900;  // in a frame: the standard has 768, some encoders take more
+constexpr int kFrameHeaderSize = 6;
 
 // The length of the frame that begins here, or 0.
 int framed_length(const uint8_t* frame, AacFraming* framing) {
   const int head = get_be16(frame);
-  int length = 0, channels = kMostChannels;
+  int length = 0;
   if (head >> 5 == 0x2B7) {
     *framing = AAC_LATM;
     length = 3 + ((head & 31) << 8 | frame[2]);
   } else if (aac_begins_adts(head)) {
     *framing = AAC_ADTS;
     length = (frame[3] & 3) << 11 | frame[4] << 3 | frame[5] >> 5;
-    const int configuration = (frame[2] & 1) << 2 | frame[3] >> 6;
-    if (configuration) channels = channels_of(configuration);
   }
-  return length > kFrameHeaderSize && length <= kLongestHeader + channels * kLongestChannel ? length : 0;
+  return length > kFrameHeaderSize ? length : 0;
 }
 
 }  // namespace

@@ -205,13 +205,9 @@ int FileInStream::open_file(Stringr path) {
   close_file();
   descriptor_ = open_path(path, O_RDONLY);
   if (descriptor_ < 0) return -1;
-  measure();
-  return 0;
-}
-
-void FileInStream::measure() {
   struct stat status;
   size_ = fstat(descriptor_, &status) == 0 ? status.st_size : 0;
+  return 0;
 }
 
 void FileInStream::close_file() {
@@ -228,7 +224,6 @@ int FileInStream::read_packet() {
     count = read(descriptor_, buffer_, sizeof buffer_);
   } while (count < 0 && errno == EINTR);
   start_ = buffer_;
-  measure();  // the film may still be coming in
   return count;
 }
 

@@ -105,8 +105,6 @@ class FileInStream : public ByteInStream {
   int64_t read_seek(int64_t position) override;
 
  private:
-  void measure();
-
   int descriptor_ = -1;
   uint8_t buffer_[32768 - 512];  // with all else it fills a pool block
 };

@@ -4,7 +4,6 @@
 #include <iconv.h>
 #include <unistd.h>
 
-#include <fstream>
 #include <random>
 #include <string>
 
@@ -140,12 +139,6 @@ TEST(FileStreamTest, WriteAndReadBackInAnyPieces) {
     ASSERT_EQ(part, written.substr(from, count));
     ASSERT_EQ(in.ended(), part.size() < count);
   }
-  // A download goes on while it is read.
-  std::ofstream(handset.Path("/sdcard/old"), std::ios::app) << std::string(1000, '.');
-  in.seek(0);
-  in.get_byte();
-  EXPECT_EQ(in.size(), static_cast<int64_t>(written.size()) + 1000);
-
   EXPECT_EQ(in.open_file(u"/sdcard/none"_s), -1);
   EXPECT_EQ(in.get_byte(), 0);
 }

@@ -85,24 +85,6 @@ TEST(AviDemuxerTest, SoundIsCountedInBytesWhereNoFrameIsSoShort) {
   EXPECT_EQ(OpenMedia(counted).demuxer->duration, OpenMedia(film).demuxer->duration);
 }
 
-// As a camera leaves it when its battery is empty.
-TEST(AviDemuxerTest, FindsPacketsWithoutAnIndex) {
-  const std::string copied = make_clip("copied.mp4", kFilm + "-g 10 -c:v libx264 -c:a libmp3lame");
-  for (const std::string codec : {"mpeg4", "msmpeg4", "libx264", "copy"}) {
-    const std::string source = codec == "copy" ? "-i " + copied + " " : kFilm;
-    const std::string film = make_clip(codec + ".avi", source + "-g 10 -c:a libmp3lame -c:v " + codec);
-    const std::string file = read_file(film);
-    const OpenMedia whole(film), media(write_file("cut.avi", file.substr(0, file.find("idx1"))));
-    EXPECT_EQ(media.demuxer->duration, whole.demuxer->duration);
-    ASSERT_EQ(media.demuxer->index.count(), whole.demuxer->index.count());
-    for (int i = 0; i < whole.demuxer->index.count(); ++i) {
-      EXPECT_EQ(media.demuxer->index[i].position, whole.demuxer->index[i].position);
-      EXPECT_EQ(media.demuxer->index[i].size, whole.demuxer->index[i].size);
-      EXPECT_EQ(media.demuxer->index[i].flags, whole.demuxer->index[i].flags) << codec << " " << i;
-    }
-  }
-}
-
 // As it is copied from television.
 TEST(AviDemuxerTest, SoundMayHaveHeadersInEachFrame) {
   const std::string recording = make_clip("sound.ts", kFilm + "-map 1 -c:a aac");

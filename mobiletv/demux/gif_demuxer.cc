@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <utility>
 
 #include "mobiletv/demux/raw_picture.h"
 #include "mobiletv/video/lzw_decoder.h"
@@ -12,6 +11,7 @@
 namespace {
 
 constexpr int kHasColours = 0x80, kIsInterlaced = 0x40;
+constexpr int kNone = -1;
 
 }  // namespace
 
@@ -37,44 +37,30 @@ void GifDemuxer::read_colours(Colour* colours, int flags) {
 
 PacketPtr GifDemuxer::read_packet() {
   enum { EXTENSION = 0x21, IMAGE = 0x2C, END = 0x3B };
-  Control control;
+  int transparent = kNone;
   while (!input->ended()) {
     const int block = input->get_byte();
-    if (block == EXTENSION) read_extension(&control);
+    if (block == EXTENSION) transparent = read_extension(transparent);
     if (block != IMAGE) continue;
-    PacketPtr before = control.end == RESTORED && canvas_ ? copy_canvas() : nullptr;
-    const Rect_zorv place = read_image(control.transparent);
+    read_image(transparent);
     canvas_->pts = time_;
-    time_ += control.time;
+    time_ += kPictureTime;
     const int64_t next = input->position();
     if (input->get_byte() == END) return std::move(canvas_);  // there may be no room for two large ones
     input->seek(next);
-    if (before) return std::exchange(canvas_, std::move(before));
-    PacketPtr picture = copy_canvas();
-    for (int y = place.top; control.end >= CLEARED && y < place.bottom; ++y) {
-      std::fill_n(canvas() + y * streams[0]->width + place.left, place.width(), background_);
-    }
+    PacketPtr picture = new_picture(*streams[0], canvas_->pts);
+    memcpy(picture->data(), canvas_->data(), canvas_->size);
     return picture;
   }
   return nullptr;
 }
 
-PacketPtr GifDemuxer::copy_canvas() {
-  PacketPtr copy = new_picture(*streams[0], canvas_->pts);
-  memcpy(copy->data(), canvas_->data(), canvas_->size);
-  return copy;
-}
-
-void GifDemuxer::read_extension(Control* control) {
-  constexpr int kControl = 0xF9, kControlSize = 4, kShortest = 2, kUsual = 10;
+int GifDemuxer::read_extension(int transparent) {
+  constexpr int kControl = 0xF9, kControlSize = 4;
   const bool is_control = input->get_byte() == kControl;
   const PacketPtr blocks = read_blocks();
-  if (!is_control || blocks->size < kControlSize) return;
-  const uint8_t* const fields = blocks->data();
-  const int hundredths = fields[1] | fields[2] << 8;
-  control->time = 10 * (hundredths < kShortest ? kUsual : hundredths);  // nobody means what can't be seen
-  control->end = fields[0] >> 2 & 7;
-  control->transparent = fields[0] & 1 ? fields[3] : kNone;
+  if (!is_control || blocks->size < kControlSize) return transparent;
+  return blocks->data()[0] & 1 ? blocks->data()[3] : kNone;
 }
 
 PacketPtr GifDemuxer::read_blocks() {
@@ -84,7 +70,7 @@ PacketPtr GifDemuxer::read_blocks() {
   return blocks;
 }
 
-Rect_zorv GifDemuxer::read_image(int transparent) {
+void GifDemuxer::read_image(int transparent) {
   constexpr int kLargestSide = 4095;
   const int left = input->get_le16(), top = input->get_le16();
   const int width = input->get_le16(), height = input->get_le16();
@@ -95,12 +81,11 @@ Rect_zorv GifDemuxer::read_image(int transparent) {
   if (!canvas_) {
     canvas_ = new_picture(*streams[0], 0);
     // What is left out has the colour that its writer took for it.
-    background_ = colours[std::max(transparent, 0)];
-    std::fill_n(canvas(), canvas_->size / sizeof(Colour), background_);
+    std::fill_n(canvas(), canvas_->size / sizeof(Colour), colours[std::max(transparent, 0)]);
   }
   const int code_size = input->get_byte();
   const PacketPtr data = read_blocks();
-  if (code_size < 1 || code_size > 8 || width > kLargestSide || height > kLargestSide) return {};
+  if (code_size < 1 || code_size > 8 || width > kLargestSide || height > kLargestSide) return;
 
   struct Pass {
     int start, step;
@@ -122,5 +107,4 @@ Rect_zorv GifDemuxer::read_image(int transparent) {
       }
     }
   }
-  return intersect({left, top, left + width, top + height}, {0, 0, stream.width, stream.height});
 }

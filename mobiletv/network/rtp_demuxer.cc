@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int kSenderReport = 200, kGoodbye = 203, kLastRtcpType = 204;
-constexpr int kRtpHeader = 12;
 constexpr int kLongestFrame = 4 * 1024 * 1024;
 
 void close_socket(int socket) {
@@ -72,33 +71,15 @@ void RtpDemuxer::poll_sock(int stream_index, int socket) {
     if (datagram[1] >= kSenderReport && datagram[1] <= kLastRtcpType) {
       take_rtcp(stream, datagram, size);
     } else {
-      sort_rtp(stream_index, datagram, size);
+      take_rtp(stream_index, datagram, size);
     }
   }
 }
 
-// One that comes too late is taken at once, and so is the first of a sender that counts anew.
-void RtpDemuxer::sort_rtp(int stream_index, const uint8_t* data, int size) {
-  constexpr int kMostEarly = 4;
-  if (size < kRtpHeader || data[0] >> 6 != 2) return;
-  RtpStream& stream = rtp_streams[stream_index];
-  const auto number = [](const PacketPtr& datagram) { return get_be16(datagram->data() + 2); };
-  PacketPtr datagram = append_payload(nullptr, data, size);
-  if (!stream.next_number) stream.next_number = number(datagram);
-  Vector<PacketPtr>& early = stream.early;
-  int place = early.count();
-  while (place > 0 && int16_t(number(early[place - 1]) - number(datagram)) > 0) --place;
-  early.insert(place, std::move(datagram));
-  while (early.count() > 0 && (early.count() > kMostEarly || int16_t(number(early[0]) - *stream.next_number) <= 0)) {
-    const PacketPtr next = std::move(early[0]);
-    early.remove(0);
-    stream.next_number = number(next) + 1;
-    take_rtp(stream_index, next->data(), next->size);
-  }
-}
-
 void RtpDemuxer::take_rtp(int stream_index, const uint8_t* data, int size) {
-  int start = kRtpHeader + 4 * (data[0] & 15);
+  constexpr int kHeader = 12;
+  if (size < kHeader || data[0] >> 6 != 2) return;
+  int start = kHeader + 4 * (data[0] & 15);
   if (data[0] & 0x10) {
     if (size < start + 4) return;
     start += 4 + 4 * get_be16(data + start + 2);

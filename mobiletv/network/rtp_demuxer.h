@@ -35,8 +35,6 @@ struct RtpStream {
   bool has_left = false;      // the sender has said that nothing more will come
   int payload_header = 0;     // bytes before the coded data, which say nothing that a decoder needs
   RtpSoundParser parse_sound = nullptr;
-  std::optional<uint16_t> next_number;  // of the datagram that follows those taken
-  Vector<PacketPtr> early;              // datagrams behind a gap, in order
   RtpTimestamps timestamps;
   std::optional<int64_t> start;  // of its times by the sender's wall clock, in milliseconds; once it has been told
   int64_t delay = 0;             // of the start, against the first stream's
@@ -46,8 +44,7 @@ struct RtpStream {
   int64_t time_of(uint32_t timestamp);
 };
 
-// Receives streams by RTP over UDP (RFC 3550). Never blocks. Datagrams may overtake each other on their way: those
-// behind a gap wait until a few have come.
+// Receives streams by RTP over UDP (RFC 3550), in the order in which datagrams arrive. Never blocks.
 //
 //   RTP    version 2, padding 1, extension 1, sources 4 | marker 1, type 7 | sequence number 16 | time stamp 32
 //          sender 32 | contributing sources, 32 each | extension: profile 16, length in words 16, words | payload
@@ -75,7 +72,6 @@ class RtpDemuxer : public FFAVDemuxer {
 
  private:
   void poll_sock(int stream_index, int socket);
-  void sort_rtp(int stream_index, const uint8_t* data, int size);
   void take_rtp(int stream_index, const uint8_t* data, int size);
   void take_rtcp(RtpStream& stream, const uint8_t* data, int size);
   void take_payload(int stream_index, int64_t time, bool marker, const uint8_t* data, const uint8_t* end);

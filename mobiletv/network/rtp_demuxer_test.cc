@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include <string>
-#include <vector>
 
 namespace {
 
@@ -46,10 +45,8 @@ class TestDemuxer : public RtpDemuxer {
     }
     return packets;
   }
-  std::string rtp(int stream, uint32_t timestamp, const std::string& payload, bool marker = false,
-                  uint16_t number = 1) {
-    return send(stream, "\x80"s + (marker ? '\xE0' : '\x60') + char(number >> 8) + char(number) + be32(timestamp) +
-                            be32(7) + payload);
+  std::string rtp(int stream, uint32_t timestamp, const std::string& payload, bool marker = false) {
+    return send(stream, "\x80"s + (marker ? '\xE0' : '\x60') + "\0\1"s + be32(timestamp) + be32(7) + payload);
   }
   void report(int stream, uint32_t seconds, uint32_t timestamp) {
     send(stream, "\x80\xC8\0\6"s + be32(7) + be32(seconds) + be32(0x80000000) + be32(timestamp) + be32(0) + be32(0));
@@ -157,30 +154,6 @@ TEST(RtpDemuxerTest, StreamsFollowTheSendersWallClock) {
   EXPECT_EQ(demuxer.rtp(1, 510000, ""), "[1,11000]") << "the report may be 150 ms out";
   demuxer.report(1, kNow + 10, 510500);
   EXPECT_EQ(demuxer.rtp(1, 510500, ""), "[1,11000]");
-}
-
-// The letters stand for the datagrams as they arrive.
-TEST(RtpDemuxerTest, PutsDatagramsInOrder) {
-  const struct {
-    const char* description;
-    std::vector<uint16_t> numbers;
-    std::string taken;
-  } kCases[] = {
-      {"overtaken", {65534, 1, 0, 65535, 2}, "adcbe"},
-      {"behind a lost one", {7, 9, 10, 12, 13, 11}, "abcfde"},
-      {"one may still come", {7, 9, 10, 11, 12}, "a"},
-      {"too late", {7, 9, 10, 11, 12, 13, 8, 14}, "abcdefg"},
-      {"the sender counts anew", {20000, 5, 6, 7}, "abcd"},
-      {"from a higher number", {5, 20000, 20001, 20002, 20003, 20004, 20005}, "abcdefg"},
-  };
-  for (const auto& [description, numbers, taken] : kCases) {
-    TestDemuxer demuxer;
-    demuxer.add(CODEC_PCM_MULAW, 8000);
-    std::string packets, expected;
-    for (size_t i = 0; i < numbers.size(); ++i) packets += demuxer.rtp(0, 0, {char('a' + i)}, false, numbers[i]);
-    for (const char letter : taken) expected += std::string("[0,0]") + letter;
-    EXPECT_EQ(packets, expected) << description;
-  }
 }
 
 }  // namespace

@@ -71,8 +71,7 @@ class FFAVSubtitle {
   const Font2* caption_font_ = nullptr;
 };
 
-// The font of Japanese captions and Chinese subtitles, whose letters are half as large as the interface's. Loaded when
-// it is first needed.
+// The font of Japanese captions, whose letters are half as large as the interface's. Loaded when it is first needed.
 const Font2& arib_font();
 
 // Draws the regions into the decoded picture, or puts back what they cover. Regions beyond its borders are moved in,

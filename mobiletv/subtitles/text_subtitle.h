@@ -22,7 +22,7 @@ struct TxtSubItem {
 //   1                                 ignored, like everything outside of an entry
 //   00:00:01,000 --> 00:00:04,500     begins an entry
 //   its lines
-//   (an empty line)                   ends it, and may be missing
+//   (an empty line)                   ends it
 class TxtSub {
  public:
   // Adds the file's entries. 0, or -1 when it can't be opened. A byte-order mark overrides the character set.
