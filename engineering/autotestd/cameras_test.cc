@@ -1,3 +1,4 @@
+#include <cutils/properties.h>
 #include <linux/input.h>
 
 #include "engineering/autotestd/daemon_fixture.h"

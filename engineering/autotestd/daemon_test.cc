@@ -1,3 +1,4 @@
+#include <cutils/properties.h>
 #include <errno.h>
 #include <linux/input.h>
 #include <signal.h>

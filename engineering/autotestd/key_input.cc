@@ -3,7 +3,6 @@
 #include <errno.h>
 #include <linux/input.h>
 
-#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -31,7 +30,6 @@ std::mutex mutex;
 std::condition_variable pressed;
 graphics::KeyPresses presses;
 std::deque<int> keys;
-std::atomic<bool> stopped;
 
 bool with_details;  // between inputOpen and inputClose
 
@@ -66,15 +64,9 @@ void inputStart() {
   std::thread(input_thread).detach();
 }
 
-void inputStop() {
-  std::lock_guard<std::mutex> lock(mutex);
-  stopped = true;
-  pressed.notify_all();
-}
-
 int ui_wait_key(Clock::time_point deadline) {
   std::unique_lock<std::mutex> lock(mutex);
-  const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty() || stopped; });
+  const bool in_time = pressed.wait_until(lock, deadline, [] { return !keys.empty(); });
   const int key = takeKey();
   lock.unlock();
   autotestdLog(kInfo, "[%s]: key=%d,ret=%d", __func__, key, in_time ? 0 : ETIMEDOUT);
@@ -132,13 +124,12 @@ KeyInfo inputKPDWaitKeyInfo(int seconds) {
 KeyInfo inputKPDGetKeyInfo() { return inputKPDWaitKeyInfo(0); }
 
 int inputVerdict(const VerdictLogs& logs) {
-  while (!stopped) {
+  while (true) {
     const int verdict = verdictOfKey(inputKPDWaitKeyInfo(5000).key, -1);
     if (verdict < 0) continue;
     logInfo("%s", logs[verdict]);
     return verdict;
   }
-  return kNotJudged;
 }
 
 int inputOpenByName(int flags, const std::string& name) {

@@ -10,12 +10,10 @@
 namespace autotestd {
 
 void inputStart();
-// The daemon ends: from now on nobody waits for a key. Any thread.
-void inputStop();
 
 constexpr int kNoKey = -1;
 
-// The next key that was pressed, or kNoKey after the time and when the daemon ends.
+// The next key that was pressed, or kNoKey after the time.
 int ui_wait_key(std::chrono::steady_clock::time_point deadline);
 int inputWaitKeySecs(int seconds);
 int inputWaitKey();  // 10 s
@@ -43,7 +41,7 @@ KeyInfo inputKPDGetKeyInfo();  // does not wait
 // What to log for each verdict: kPass, kFail, kNotJudged.
 using VerdictLogs = const char* const[3];
 
-// Waits, after inputOpen, for a verdict key without a limit. Not judged when the daemon ends.
+// Waits, after inputOpen, for a verdict key without a limit.
 int inputVerdict(const VerdictLogs& logs);
 
 int inputOpenByName(int flags, const std::string& name);  // a descriptor, or -1

@@ -25,9 +25,8 @@ int main() {
   gfx_flip();
   test_tel_init();
   sensor_start();
-  // Only the whole configuration says which tests count.
+  // Files made without the whole configuration would leave tests out for good.
   if (configured) test_result_mkdir();
   if (!read_bin()) show_no_result_file();
-  if (configured) renew_enabled_tests();
   show_root_menu();
 }

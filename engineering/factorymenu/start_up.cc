@@ -51,15 +51,13 @@ bool make_log(const std::string& log) {
   return true;
 }
 
-// Opens the channel again and again: the modem may start late, or anew.
 void drain(const std::string& path) {
+  const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  if (fd < 0) menu_error("open readback channel %s faild", path.c_str());
   for (bool failed = false;; failed = true) {
-    const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
-    if (fd < 0 && !failed) menu_error("open readback channel %s faild", path.c_str());
     char bytes[2048];
     while (read(fd, bytes, sizeof bytes) > 0) failed = false;
     if (!failed) menu_error("mmitest [fp:%d] read stty_lte0 length error", fd);  // not each second: logs have no limit
-    if (fd >= 0) close(fd);
     sleep(1);
   }
 }

@@ -58,7 +58,6 @@ TEST_F(StartUpTest, SaysWhenResultsAreNotKept) {
 }
 
 TEST_F(StartUpTest, WaitsForAModemThatTheKernelSwitchedOff) {
-  property_set("ro.eng.server_uids", std::to_string(getuid()).c_str());
   handset_.Write("/proc/cmdline", "console=ttyS1 lcd_modem=on modem=shutdown\n");
   const int server = socket_local_server("control_modem", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
   menu_ = handset_.StartProgram(PROGRAM);

@@ -21,17 +21,12 @@ int parse_sim_state(const std::string& answer) {
   return at != answer.npos && isdigit(answer[at]) ? atoi(&answer[at]) : -1;
 }
 
-bool has_good_card(int sim) {
+bool is_sim_good(int sim) {
   const std::string answer = modem_send_at(sim, "AT+EUICC?", 5, 512).value_or("");
   const int state = parse_sim_state(answer);
   menu_log("line =%s", answer.c_str());
   menu_log("mmitest get sim%d, state=%d", sim, state);
   return state == 0;
-}
-
-// A modem that has restarted has its SIM cards off, unless it is an LTE modem.
-bool is_sim_good(int sim) {
-  return has_good_card(sim) || (!is_lte_modem() && modem_send_at(sim, "AT+SFUN=2", 10) && has_good_card(sim));
 }
 
 void sim_check_thread(const std::atomic<bool>& running) {

@@ -9,9 +9,9 @@
 // The outcomes of the tests, in two files of 64 records of four bytes:
 //   0  1 in the board's file, 0 in the whole phone's
 //   1  the test's id, which is the record's number
-//   2  1 when the test is enabled
+//   2  1 when the test was enabled as the file was made
 //   3  the result: 0 not tested, 1 pass, 2 fail, 3 not supported; in record 63, which is no test, that over all
-// Any thread.
+// Menu thread only.
 namespace factorymenu {
 
 constexpr char kPhoneResults[] = "/productinfo/wholephonetest.txt";
@@ -28,22 +28,15 @@ struct ResultRecord {
 // The record of the current mode; none for an id outside the table.
 std::optional<ResultRecord> result_record(int id);
 
-// A test begins: what it passed before, perhaps before a repair, counts no more.
-void forget_pass(int id);
-
 // Stores a pass or a fail for the current mode; other verdicts change nothing.
 void set_test_result(int id, Verdict verdict);
 
-// Makes the result files that are missing, still empty.
+// Makes the result files that are missing, from the configuration.
 void test_result_mkdir();
 
-// Reads the result files. One that cannot be read whole counts as new: without tests that are enabled. False when one
-// is not there.
+// Reads the result files. One that cannot be read whole leaves its table as a new file would have it. False when one is
+// not there.
 bool read_bin();
-
-// Enables in both files the tests that the configuration has now, and judges anew: software that came since they were
-// made may bring other tests.
-void renew_enabled_tests();
 
 // Works out the verdict over all and writes one of the two files. False when it could not be written.
 bool write_bin(const char* path);

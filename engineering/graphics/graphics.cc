@@ -143,6 +143,12 @@ void gfx_exit() {
 int fb_width() { return screen.xres; }
 int fb_height() { return screen.yres; }
 
+void gfx_font_size(int* wide_width, int* wide_height, int* ascii_width, int* ascii_height) {
+  *wide_width = kWideWidth;
+  *ascii_width = kAsciiWidth;
+  *wide_height = *ascii_height = kGlyphHeight;
+}
+
 void gfx_color(int red, int green, int blue, int alpha) {
   colour = {static_cast<uint8_t>(red), static_cast<uint8_t>(green), static_cast<uint8_t>(blue),
             static_cast<uint8_t>(alpha)};
@@ -209,6 +215,22 @@ std::vector<std::string> wrap_text(std::string_view text) {
   }
   if (lines.empty() || !text.empty()) lines.emplace_back(text);
   return lines;
+}
+
+int surface_width(const Surface* surface) { return surface ? surface->width : 0; }
+int surface_height(const Surface* surface) { return surface ? surface->height : 0; }
+
+void gfx_blit(const Surface* surface, int sx, int sy, int w, int h, int dx, int dy) {
+  if (!surface) return;
+  std::lock_guard<std::mutex> lock(mutex);
+  const int left = std::max({0, -sx, -dx}), top = std::max({0, -sy, -dy});
+  const int right = std::min({w, surface->width - sx, fb_width() - dx});
+  const int bottom = std::min({h, surface->height - sy, fb_height() - dy});
+  if (left >= right) return;
+  for (int y = top; y < bottom; ++y) {
+    const size_t offset = (static_cast<size_t>(sy + y) * surface->stride + sx + left) * pixel_size;
+    memcpy(pixel_at(dx + left, dy + y), surface->data + offset, (right - left) * pixel_size);
+  }
 }
 
 void gfx_flip() {

@@ -1,4 +1,3 @@
-#include <cutils/properties.h>
 #include <cutils/sockets.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
@@ -35,7 +34,6 @@ TEST(Radioctl, SetsThePowerManagementOfWifi) {
 
 TEST(Radioctl, SendsACommandAndPrintsTheReply) {
   platform::Handset handset;
-  property_set("ro.eng.server_uids", std::to_string(getuid()).c_str());
   for (const std::string name : {"radiod", "radiod_eng"}) {
     const std::string word = name == "radiod" ? "wcn" : "eng", rest(250, 'x'), reply(128, 'r');
     const pid_t program = handset.Start(PROGRAM, {word, rest});
