@@ -91,8 +91,8 @@ class FFAVDemuxer : public FormatContext {
   // Moves the input to this time, as the packets there tell, or back to a key frame. `guess` is the place where times
   // don't grow with the bytes, as in joined films. False when no key frame is near.
   bool move_input(int64_t time, int64_t guess);
-  // Finds out start and length by reading the first and the last packets.
-  void guess_time_total();
+  // Finds out start and length by reading the first and the last packets. Returns 0, as a successful probe does.
+  int guess_time_total();
   // Reads on until a picture is decoded and returns its stream; null at the end.
   FFAVStream* decode_next_frame();
 

@@ -138,6 +138,7 @@ void set_up_video(MkvTrack& reader, MatroskaTrack& track) {
   } else if (stream.codec_id == CODEC_RV30 || stream.codec_id == CODEC_RV40) {
     take_extradata(stream, track.codec_private, kRealVideoHeader);
   }
+  if (stream.codec_id == CODEC_RAW && !stream.pix_fmt2) stream.codec_id = CODEC_NONE;  // of unknown layout
 }
 
 void set_up_audio(MkvTrack& reader, MatroskaTrack& track) {

@@ -163,8 +163,7 @@ int MpegtsDemuxer::probe(Stringr, const uint8_t*, int) {
   if (streams.count() == 0 && !choose_channel(0)) return -1;
   seek_flush(NO_TIME);
   input->seek(0);
-  guess_time_total();
-  return 0;
+  return guess_time_total();
 }
 
 PacketPtr MpegtsDemuxer::read_packet() {
