@@ -363,7 +363,11 @@ void DcaDecoder::skip_joint_scales(BitInStream& bits) {
     const int source = channels_[i].joint - 1;
     if (source < 0 || source >= channel_count_) continue;
     for (int band = channels_[i].activity; band < channels_[source].activity; ++band) {
-      books[i] < 5 ? void(scale_books_[books[i]].get_vlc_code(bits)) : bits.skip_bits(books[i] + 1);
+      if (books[i] < 5) {
+        scale_books_[books[i]].get_vlc_code(bits);
+      } else {
+        bits.skip_bits(books[i] + 1);
+      }
     }
   }
 }

@@ -24,7 +24,6 @@ namespace {
 
 enum Marker {
   SOF0 = 0xC0,
-  SOF1 = 0xC1,
   SOF2 = 0xC2,
   DHT = 0xC4,
   RST0 = 0xD0,
@@ -100,7 +99,6 @@ const uint8_t* JpegDecoder::consume_markers(int last_marker, const uint8_t* data
 bool JpegDecoder::read_segment(int marker, BitInStream& segment) {
   switch (marker) {
     case SOF0:
-    case SOF1:
     case SOF2:
       progressive_ = marker == SOF2;
       return read_frame_header(segment);

@@ -64,7 +64,7 @@ TEST_F(JpegDecoderTest, PicturesAreThoseOfLibjpeg) {
            {"4:1:1, progressive", 97, 33, {JCS_YCbCr, 4, 1, true}, 0x20864},
            {"4:4:4 in wide MCUs, progressive", 39, 57, {JCS_YCbCr, 2, 1, true, 0, 2}, 0x864},
            {"RGB", 64, 48, {JCS_RGB, 1, 1, true}, 0x862},
-           {"16-bit quantisers, so SOF1", 203, 151, {JCS_YCbCr, 2, 2, false, 0, 1, 5}, PIX_YUV420},
+           {"16-bit quantisers, progressive", 203, 151, {JCS_YCbCr, 2, 2, true, 0, 1, 5}, PIX_YUV420},
            {"one pixel", 1, 1, {JCS_YCbCr, 2, 2}, PIX_YUV420},
        }) {
     SCOPED_TRACE(c.name);
@@ -155,7 +155,7 @@ TEST_F(JpegDecoderTest, DamageIsContained) {
   EXPECT_GT(psnr(output, expected), 45);
 
   const auto frame = std::search(damaged.begin(), damaged.end(), "\xFF\xC0", "\xFF\xC0" + 2);
-  for (auto [place, value] : {std::pair{1, 0xC3}, {1, 0xC9}, {4, 12}, {5, 0xFF}, {9, 0}, {9, 5}, {11, 0x32}, {11, 0}}) {
+  for (auto [place, value] : {std::pair{1, 0xC1}, {1, 0xC9}, {4, 12}, {5, 0xFF}, {9, 0}, {9, 5}, {11, 0x32}, {11, 0}}) {
     std::vector<uint8_t> refused = file;
     refused[frame - damaged.begin() + place] = value;
     EXPECT_EQ(decode(refused), -1) << place << " " << value;
