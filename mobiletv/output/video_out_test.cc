@@ -274,7 +274,10 @@ TEST(VideoOut, PassesEventsOnWhileItIsReplaced) {
   ObjectPtr<VideoOut> output = build_video_out();
   EXPECT_EQ(0, output->screen_width);
   WindowEvent event = {};
-  for (event.code = 0; event.code < 9; ++event.code) EXPECT_EQ(event.code < 8, ui_events.post(event));
+  for (event.code = 0; event.code < 8; ++event.code) EXPECT_TRUE(ui_events.post(event));
+  EXPECT_FALSE(ui_events.post(event));
+  EXPECT_TRUE(ui_events.post(event, true));
+  EXPECT_FALSE(ui_events.post(event, true));
   TestWindow window;
   std::string codes;
   window.handler = [&](const WindowEvent& event) {
@@ -282,20 +285,7 @@ TEST(VideoOut, PassesEventsOnWhileItIsReplaced) {
     if (event.code == 2) output = build_video_out();
   };
   output->handle_window_events(window);
-  EXPECT_EQ("01234567", codes);
-}
-
-TEST(VideoOut, MovesOfAFingerLeaveRoomForOtherEvents) {
-  enum { kMove = 1, kTurn = 2 };
-  WindowEvent event = {};
-  event.code = kMove;
-  for (event.x = 0; event.x < 20; ++event.x) EXPECT_TRUE(ui_events.post(event, true));
-  event.code = kTurn;
-  EXPECT_TRUE(ui_events.post(event));
-  EXPECT_TRUE(ui_events.take(&event));
-  EXPECT_TRUE(event.code == kMove && event.x == 19);
-  EXPECT_TRUE(ui_events.take(&event));
-  EXPECT_EQ(event.code, kTurn);
+  EXPECT_EQ("012345678", codes);
 }
 
 TEST(VideoOut, DrawsOverlaysIntoMemory) {

@@ -292,6 +292,17 @@ TEST_F(PlayerTest, OneGoesBackAndForwardByTenSecondsAgainAndAgain) {
   }
 }
 
+// Others want their turn, too.
+TEST_F(PlayerTest, OnTheWayToATargetEachTickDecodesOnePicture) {
+  const std::string film = make_clip("far.mp4", "-f lavfi -i testsrc2=s=96x64:r=25:d=10 -c:v mpeg4 -g 250");
+  ASSERT_EQ(player->open_file(path_of(film)), 0);
+  EXPECT_EQ(player->seek(8000), 0);
+  int unseen = 0;
+  while (player->poll(now) == Player::UNSEEN_PICTURE) ++unseen;
+  EXPECT_EQ(unseen, 200);
+  EXPECT_EQ(player->position(), 8000);
+}
+
 TEST_F(PlayerTest, OfTwoLanguagesTheFirstOneIsHeardThoughTheOtherBeginsEarlier) {
   const std::string both = "-map 0 -map 1 -map 1 -filter:a:1 volume=0 ";
   for (const std::string& film :

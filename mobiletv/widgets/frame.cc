@@ -111,7 +111,7 @@ int Frame::idle_process(int64_t now) {
     debug_log << "try_draw_frame() failed! reset frame buffer.\r\n";
     renew_video_out();
   }
-  // After a failure too: whatever is wrong with the display, it isn't built anew in each tick.
+  // After a failure, too: the next redraw tries again.
   flags &= ~(FRAME_REDRAW | FRAME_CARET_CHANGED);
   return 1;
 }

@@ -99,12 +99,20 @@ TEST_F(FrameTest, ReplacesADisplayThatFails) {
   struct Broken : VideoOut {
     int create_surface(int, int) override { return -1; }
   };
-  frame.video_out.reset(new Broken);
-  EXPECT_EQ(1, frame.idle_process(0));
+  const auto is_replaced = [&](int64_t now) {
+    frame.video_out.reset(new Broken);
+    view.redraw();
+    EXPECT_EQ(1, frame.idle_process(now));
+    return !dynamic_cast<Broken*>(frame.video_out.get());
+  };
+  EXPECT_TRUE(is_replaced(1000));
   give_screen();
-  EXPECT_EQ(0, frame.idle_process(0));
+  EXPECT_FALSE(is_replaced(1999)) << "once a second is enough";
+  EXPECT_TRUE(is_replaced(2000));
+  give_screen();
+  EXPECT_EQ(0, frame.idle_process(2000));
   view.redraw();
-  EXPECT_EQ(1, frame.idle_process(0));
+  EXPECT_EQ(1, frame.idle_process(2000));
   EXPECT_EQ(1, view.drawings);
 
   send(EVENT_SURFACE_CHANGED);
