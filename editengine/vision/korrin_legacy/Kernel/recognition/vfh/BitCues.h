@@ -93,8 +93,6 @@ class vfh_BitVecArrCue : public evc_Cue {
   int32 exportArr(uint32* arrA, int32 arrSizeA) const override;
 
   int32 size() const { return sizeE; }
-  int32 subSize() const { return subSizeE; }
-  int32 blockSize() const { return blockSizeE; }
 
   static constexpr int32 kHeaderSize = 8;
 

@@ -82,7 +82,7 @@ TEST(PreCue, HoldsTheFaceAtItsSizeWithItsLandmarks) {
     preCue.getGraph(graph);
     EXPECT_NEAR(graph.nodeDistance(0, 1), 60, 1.5);
     EXPECT_EQ(preCue.id(), 7);
-    EXPECT_EQ(preCue.binarySizeE, ebs_streamOf(preCue, esm_IO_BINARY).size());
+    EXPECT_EQ(preCue.binarySize(), ebs_streamOf(preCue, esm_IO_BINARY).size());
     if (!upright) continue;
     EXPECT_EQ(preCue.width(), 200);
     EXPECT_NEAR(graph.node(0).posE.y, graph.node(1).posE.y, 1);
