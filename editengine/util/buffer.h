@@ -13,7 +13,7 @@
 //   line-interleaved  1, channels x row pitch, row pitch
 struct buffer_t {
   uint64_t dev = 0;         // handle of device memory, which this system doesn't have
-  uint8_t* host = nullptr;  // the element at the coordinates `min`
+  uint8_t* host = nullptr;  // the element at the coordinates `min`; null to ask a pipeline what it would touch
   int32_t extent[4] = {};
   int32_t stride[4] = {};
   int32_t min[4] = {};

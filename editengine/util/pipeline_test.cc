@@ -80,6 +80,38 @@ TEST(PipelineTest, ReportsTheFirstCheckThatFails) {
   }
 }
 
+TEST(PipelineTest, TellsWhatItWouldTouch) {
+  const auto expect = [](const buffer_t& image, int elem_size, std::vector<int> min, std::vector<int> extent,
+                         std::vector<int> stride) {
+    EXPECT_EQ(image.host, nullptr);
+    EXPECT_EQ(image.elem_size, elem_size);
+    EXPECT_EQ(std::vector<int>(image.min, image.min + 4), min);
+    EXPECT_EQ(std::vector<int>(image.extent, image.extent + 4), extent);
+    EXPECT_EQ(std::vector<int>(image.stride, image.stride + 4), stride);
+  };
+  platform::TakeLogLines();
+  Call call = GoodCall();
+  call.input = {};
+  call.result.min[0] = 3;
+  call.result.stride[1] = 16;
+  call.strength = -1;  // nobody checks a question
+  EXPECT_EQ(call.Run(), 0);
+  expect(call.input, 4, {3, 0, 0, 0}, {10, 5, 0, 0}, {1, 10, 0, 0});
+  EXPECT_EQ(call.result.stride[1], 16);
+
+  call.result.host = nullptr;
+  EXPECT_EQ(call.Run(), 0);
+  expect(call.input, 4, {3, 0, 0, 0}, {10, 5, 0, 0}, {1, 10, 0, 0});
+  expect(call.result, 1, {3, 0, 0, 0}, {10, 5, 2, 0}, {1, 10, 50, 0});
+
+  buffer_t table;
+  EXPECT_EQ(
+      CheckArguments({{BufferArgument::kInput, "lut", &table, kUint8, {{0, 16}, {0, 288}, {0, 2}}, {Stride(0, 3)}}}),
+      0);
+  expect(table, 1, {0, 0, 0, 0}, {17, 289, 3, 0}, {3, 51, 1, 0});
+  EXPECT_TRUE(platform::TakeLogLines().empty());
+}
+
 TEST(PipelineTest, CountsItsAlignedMemory) {
   void* blocks[20];
   for (size_t i = 0; i < 20; ++i) {

@@ -86,11 +86,8 @@ int shadows_saturation_from_ycbcr(buffer_t* input, buffer_t* saturation) {
 int skin_tone_histogram(buffer_t* input, int min_x, int min_y, int width, int height, buffer_t* hist) {
   if (const int status = CheckNotNull({{"input", input}, {"hist", hist}})) return status;
 
-  const auto clamp = [](int64_t min, int64_t size, int64_t image_size) {
-    return Range{std::max<int64_t>(std::min(min, image_size - 1), 0),
-                 std::max<int64_t>(std::min(min + size, image_size), 1) - 1};
-  };
-  const Range columns = clamp(min_x, width, input->extent[0]), rows = clamp(min_y, height, input->extent[1]);
+  const Range columns = Clamp({min_x, int64_t{min_x} + width - 1}, RangeOf(*input, 0));
+  const Range rows = Clamp({min_y, int64_t{min_y} + height - 1}, RangeOf(*input, 1));
   if (const auto status =
           CheckArguments({{BufferArgument::kInput, "input", input, kUint8, {columns, rows, {0, 2}}, {Stride(0, 1)}},
                           {BufferArgument::kOutput, "hist", hist, kInt32, {kBins, {0, 1}}, {Stride(0, 1)}}})) {

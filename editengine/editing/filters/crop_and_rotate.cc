@@ -12,12 +12,14 @@ constexpr int kTileSize = 64;
 // Where the coordinates of the result lie in one dimension of the photo.
 class Axis {
  public:
-  Axis(int crop_start, int size, bool is_mirrored, int extent)
+  Axis(int crop_start, int size, bool is_mirrored, const Range& photo)
       : origin_(is_mirrored ? int64_t{size} - 1 - crop_start : crop_start),
         step_(is_mirrored ? -1 : 1),
-        last_(std::max(extent, 1) - 1) {}
+        photo_(photo) {}
 
-  int64_t At(int64_t position) const { return std::clamp<int64_t>(origin_ + step_ * position, 0, last_); }
+  int64_t At(int64_t position) const {
+    return std::max(std::min(origin_ + step_ * position, photo_.last), photo_.first);
+  }
 
   Range Reads(const Range& positions) const {
     const int64_t first = At(positions.first), last = At(positions.last);
@@ -27,7 +29,7 @@ class Axis {
  private:
   int64_t origin_;
   int step_;
-  int64_t last_;
+  Range photo_;
 };
 
 void CopyPixels(const uint8_t* source, const int32_t* offset, int width, uint8_t* __restrict out) {
@@ -56,8 +58,8 @@ int crop_and_rotate_uint8_planar(buffer_t* input_crop_and_rotate, int input_widt
 
   const bool is_half = rotation_angle == 180, is_sideways = rotation_angle == 90 || rotation_angle == 270;
   const int left = post_rotate_crop_left, top = post_rotate_crop_top;
-  const Axis source_x(is_sideways ? top : left, input_width, is_half || rotation_angle == 270, input->extent[0]);
-  const Axis source_y(is_sideways ? left : top, input_height, is_half || rotation_angle == 90, input->extent[1]);
+  const Axis source_x(is_sideways ? top : left, input_width, is_half || rotation_angle == 270, RangeOf(*input, 0));
+  const Axis source_y(is_sideways ? left : top, input_height, is_half || rotation_angle == 90, RangeOf(*input, 1));
   const int last_channel = std::max(input->extent[2], 1) - 1;
 
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), c = RangeOf(*result, 2);
@@ -79,8 +81,8 @@ int crop_and_rotate_uint8_planar(buffer_t* input_crop_and_rotate, int input_widt
   if (!is_sideways && !is_half) {
     return ParallelFor(y.first, y.size(), [&](int row) {
       for (int64_t channel = c.first; channel <= c.last; ++channel) {
-        CopyUnturnedRow(plane(channel) + source_y.At(row) * row_stride, input->extent[0], x.first + left, x.size(),
-                        ElementAt<uint8_t>(*result, x.first, row, channel));
+        CopyUnturnedRow(plane(channel) + source_y.At(row) * row_stride + input->min[0], input->extent[0],
+                        x.first + left - input->min[0], x.size(), ElementAt<uint8_t>(*result, x.first, row, channel));
       }
     });
   }

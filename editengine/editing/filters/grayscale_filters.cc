@@ -36,17 +36,19 @@ int normalize_filter(buffer_t* input, buffer_t* result) {
   if (const int status = CheckNotNull({{"input", input}, {"result", result}})) return status;
 
   const Range x = RangeOf(*result, 0), y = RangeOf(*result, 1), c = RangeOf(*result, 2);
+  // The levels are stretched by those of the whole input.
+  const Range all_x = Hull(x, RangeOf(*input, 0)), all_y = Hull(y, RangeOf(*input, 1));
   if (const auto status =
-          CheckArguments({{BufferArgument::kInput, "input", input, kUint8, {x, y, c}, {Stride(0, 1)}},
+          CheckArguments({{BufferArgument::kInput, "input", input, kUint8, {all_x, all_y, c}, {Stride(0, 1)}},
                           {BufferArgument::kOutput, "result", result, kUint8, {x, y, c}, {Stride(0, 1)}}})) {
     return *status;
   }
 
   for (int64_t channel = c.first; channel <= c.last; ++channel) {
     uint8_t black = 255, white = 0;
-    for (int64_t row = input->min[1]; row <= RangeOf(*input, 1).last; ++row) {
-      const uint8_t* const levels = ElementAt<uint8_t>(*input, input->min[0], row, channel);
-      for (int i = 0; i < input->extent[0]; ++i) {
+    for (int64_t row = all_y.first; row <= all_y.last; ++row) {
+      const uint8_t* const levels = ElementAt<uint8_t>(*input, all_x.first, row, channel);
+      for (int i = 0; i < all_x.size(); ++i) {
         black = std::min(black, levels[i]);
         white = std::max(white, levels[i]);
       }

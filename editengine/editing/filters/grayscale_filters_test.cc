@@ -61,6 +61,13 @@ TEST(GrayscaleFiltersTest, StretchContrast) {
   TestImage image(PixelBytes::kPlanar, 47, 2, 3, [](int x, int, int c) {
     return c == 0 ? 10 + 2 * x : c == 1 ? 90 : x / 6;
   });
+  // A part of the result needs the whole input.
+  buffer_t question = *image.buffer(), part = question;
+  question.host = nullptr;
+  part.extent[0] = 20;
+  ASSERT_EQ(normalize_filter(&question, &part), 0);
+  EXPECT_EQ(question.extent[0], 47);
+
   ASSERT_EQ(normalize_filter(image.buffer(), image.buffer()), 0);
   EXPECT_EQ(image.Pixel(0, 0), (std::vector{0, 0, 0}));
   EXPECT_EQ(image.Pixel(23, 1), (std::vector{127, 0, 109}));

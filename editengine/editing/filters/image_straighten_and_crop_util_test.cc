@@ -35,8 +35,18 @@ TEST(StraightenAndCropTest, PutsEveryPixelWhereItBelongs) {
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.rotation << " and " << c.straighten << " degrees");
     TestImage result(c.width, c.height, 3);
-    ASSERT_TRUE(ApplyTransform(photo.buffer(), kWidth, kHeight, c.frame_width, c.frame_height, c.rotation, c.straighten,
-                               c.left, c.top, result.buffer()));
+    // Only the part that it asks for, in memory of its own.
+    buffer_t part = *photo.buffer();
+    part.host = nullptr;
+    const auto apply = [&] {
+      return ApplyTransform(&part, kWidth, kHeight, c.frame_width, c.frame_height, c.rotation, c.straighten, c.left,
+                            c.top, result.buffer());
+    };
+    ASSERT_TRUE(apply());
+    std::vector<uint8_t> pixels(part.extent[0] * part.extent[1] * part.extent[2]);
+    part.host = pixels.data();
+    ASSERT_TRUE(CopyBufferContents(photo.buffer(), &part));
+    ASSERT_TRUE(apply());
     const double angle = (floor(c.rotation / 90 + 0.5) * 90 + c.straighten) * M_PI / 180;
     // Steps of 1/32 pixel and levels that are rounded down.
     const double tolerance = c.straighten == 0 ? 1e-9 : 1.1;
