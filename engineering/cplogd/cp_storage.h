@@ -50,7 +50,6 @@ class CpStorage {
   ssize_t append(const void* data, size_t size);
   MediaStorage* prepare_medium(Medium medium);
   int start_log_file(MediaStorage& medium);
-  bool makes_room();
   void report(bool loss);
 
   StorageManager& manager_;
