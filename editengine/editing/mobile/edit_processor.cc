@@ -1,7 +1,6 @@
 #include "editing/mobile/edit_processor.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <utility>
 

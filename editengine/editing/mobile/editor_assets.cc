@@ -3,7 +3,6 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
 #include <iterator>
 #include <utility>
 
@@ -16,10 +15,10 @@
 
 namespace lumora_editing_mobile {
 
-RWMutex g_assets_mutex;
-std::unique_ptr<LookDefinitions> g_look_definitions;
-std::unique_ptr<FaceModuleData> g_face_module_data;
-std::vector<uint32_t> g_awb_model;
+RWMutex& g_assets_mutex = *new RWMutex;
+std::unique_ptr<LookDefinitions>& g_look_definitions = *new std::unique_ptr<LookDefinitions>;
+std::unique_ptr<FaceModuleData>& g_face_module_data = *new std::unique_ptr<FaceModuleData>;
+std::vector<uint32_t>& g_awb_model = *new std::vector<uint32_t>;
 
 namespace {
 

@@ -31,11 +31,11 @@ using LookDefinitions = std::vector<LookDefinition>;
 constexpr bool IsGrayscaleLook(int look) { return look > 12; }
 
 // The lock of the three below, which are empty until they are set. Whoever uses one of them is a reader for as long,
-// and takes this lock before those of a session.
-extern RWMutex g_assets_mutex;
-extern std::unique_ptr<LookDefinitions> g_look_definitions;
-extern std::unique_ptr<FaceModuleData> g_face_module_data;
-extern std::vector<uint32_t> g_awb_model;
+// and takes this lock before those of a session. None is ever destroyed: natives may run until the process ends.
+extern RWMutex& g_assets_mutex;
+extern std::unique_ptr<LookDefinitions>& g_look_definitions;
+extern std::unique_ptr<FaceModuleData>& g_face_module_data;
+extern std::vector<uint32_t>& g_awb_model;
 
 // Refuses, with a line in the log, looks whose tables are not chunky RGB; the old ones then stay and the caller keeps
 // the list.
