@@ -55,8 +55,8 @@ int test_DoTest(std::span<const uint8_t> request, std::span<uint8_t> reply) {
   }
   const int length = get_le16(&request[4]), type = request[6], number = request[7];
   logDebug("test_DoTest dh->len=%d,req_len=%d", length, received);
-  if (length > received) logAssertion();
-  if (type != kRequestType) logAssertion();
+  if (length > received) logAssertion(527);
+  if (type != kRequestType) logAssertion(528);
   if (number >= kMaxCommands) {
     logError("invalid sub cmd: 0x%x", number);
     return -1;

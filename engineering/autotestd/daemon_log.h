@@ -6,8 +6,8 @@
 #define logInfo(format, ...) autotestdLog(kInfo, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
 #define logWarning(format, ...) autotestdLog(kWarning, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
 #define logError(format, ...) autotestdLog(kError, "%s(): " format, __func__ __VA_OPT__(, ) __VA_ARGS__)
-// A broken precondition, after which the daemon goes on.
-#define logAssertion() autotestdLog(kError, "!!!!!!!! %s(), line: %d Asserted !!!!!!!!", __func__, __LINE__)
+// A broken precondition, after which the daemon goes on. Who reads the logs knows the places by their numbers.
+#define logAssertion(number) autotestdLog(kError, "!!!!!!!! %s(), line: %d Asserted !!!!!!!!", __func__, number)
 // For a line that does not begin with the function.
 #define autotestdLog(level, ...) ::autotestd::writeLog(::autotestd::LogLevel::level, __VA_ARGS__)
 

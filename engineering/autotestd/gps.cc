@@ -27,7 +27,7 @@ bool start_pending;  // for when the receiver is ready
 bool closing;        // the thread unloads the module when it is done
 
 void location_callback(GpsLocation* location) {
-  if (!location) return logAssertion();
+  if (!location) return logAssertion(296);
   logInfo("loc: latitude  = %02f", location->latitude);
   logInfo("loc: longitude = %02f", location->longitude);
   logInfo("loc: altitude  = %02f", location->altitude);
@@ -37,12 +37,12 @@ void location_callback(GpsLocation* location) {
 }
 
 void status_callback(GpsStatus* status) {
-  if (!status) return logAssertion();
+  if (!status) return logAssertion(316);
   logInfo("GpsStatus: status  = %d", status->status);
 }
 
 void sv_status_callback(GpsSvStatus* status) {
-  if (!status) return logAssertion();
+  if (!status) return logAssertion(328);
   logInfo("GpsSvStatus: num_svs  = %d", status->num_svs);
   chips::keepReport(*status);
   const std::vector<int> ratios = chips::signalRatios();

@@ -17,8 +17,6 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr size_t kMaxKeys = 256;
-// Nobody sees a screen and answers it faster. Two taps on a button of the last one follow each other in less.
-constexpr std::chrono::milliseconds kFastestAnswer(400);
 
 std::mutex mutex;
 std::condition_variable& key_came = *new std::condition_variable;  // never destroyed: threads wait until the end

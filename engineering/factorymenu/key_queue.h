@@ -27,6 +27,9 @@ struct Key {
 std::optional<Key> ui_wait_key(std::chrono::steady_clock::time_point deadline);
 Key ui_wait_key();  // without a limit
 
+// Nobody sees a screen and answers it faster. Two taps on the same place follow each other in less.
+constexpr std::chrono::milliseconds kFastestAnswer(400);
+
 // An automatic run is in progress: one test follows the other without a menu in between.
 extern std::atomic<bool> auto_testing;
 

@@ -55,6 +55,12 @@ class MenuTest : public testing::Test {
     FAIL() << "no row with " << text << "\n" << handset_.Output(menu_);
   }
 
+  // In a menu that the root menu has just opened, where a tap that comes at once may be half a double tap.
+  void LookAndChoose(const std::string& text) {
+    usleep(500'000);
+    Choose(text);
+  }
+
   // Presses a key in a menu and returns when the menu has taken it.
   void PressAndWait(int key) const {
     const size_t before = LogLines("ui_wait_key is").size();

@@ -89,7 +89,7 @@ TEST_F(StartUpTest, AFactoryResetIsLeftToTheRecoverySystem) {
   StartMenu({});
   Choose("> phone info");
   ASSERT_TRUE(Shows("< factory reset"));
-  Choose("< factory reset");
+  LookAndChoose("< factory reset");
   EXPECT_TRUE(platform::Eventually([&] { return handset_.Read("/dev/__reboot__") == "dead0003 recovery"; }));
   EXPECT_EQ(handset_.Read("/cache/recovery/command"), "--wipe_data\n--locale=en_US\n--reason=wipe_data_via_recovery\n");
 }

@@ -47,8 +47,8 @@ TEST_F(TestResults, TheVerdictOverAllFollowsTheCountedTests) {
     int id;
     Verdict verdict;
     int overall;
-  } kSteps[] = {{kLcd, kPass, 0}, {kClock, kFail, 0},    {kLed, kPass, 1}, {kLed, kNextOrBack, 1},
-                {kLed, kFail, 2}, {kLed, kNoVerdict, 2}, {kLed, kPass, 1}};
+  } kSteps[] = {{kLcd, kPass, 0}, {kClock, kFail, 0},     {kLcd, kFail, 2}, {kLcd, kPass, 2},  // the LED is open
+                {kLed, kPass, 1}, {kLed, kNextOrBack, 1}, {kLed, kFail, 2}, {kLed, kNoVerdict, 2}, {kLed, kPass, 1}};
   for (const auto& step : kSteps) {
     set_test_result(step.id, step.verdict);
     write_bin(kPhoneResults);

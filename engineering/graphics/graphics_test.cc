@@ -50,7 +50,9 @@ TEST(Graphics, DrawsWithinTheFrameOnly) {
   gfx_fill(-10, -10, 1000, 1000);
   gfx_color(200, 0, 0, 128);
   gfx_fill(99, 79, 101, 81);
-  EXPECT_EQ(gfx_text(95, 10, "A\n\xE6\xB5\x8B\xE6"), 95 + kAsciiWidth + kWideWidth);  // ends in half a character
+  int wide_width, ascii_width, height;
+  gfx_font_size(&wide_width, &height, &ascii_width, &height);
+  EXPECT_EQ(gfx_text(95, 10, "A\n\xE6\xB5\x8B\xE6"), 95 + ascii_width + wide_width);  // ends in half a character
   const uint8_t pixels[] = {1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 255, 10, 11, 12, 255};
   const Surface surface = {2, 2, 2, pixels};
   gfx_blit(&surface, 0, 0, 2, 2, -1, 70);
