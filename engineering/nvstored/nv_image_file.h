@@ -16,8 +16,8 @@
 //    512  the image
 //
 // The backup copy is written first, and the origin copy only when the backup is safe on flash. An origin copy that is
-// damaged, as after a write that failed, comes first instead: the backup may be the only good one. So at every moment
-// one of them is whole; when both are but differ, the backup counts.
+// damaged, as after a write that failed, comes first instead: the backup may be the only good one. So while both can be
+// opened, one of them is whole at every moment; when both are whole but differ, the backup counts.
 
 struct NvImageFile {
   uint32_t id;
