@@ -5,10 +5,12 @@
 #include <fcntl.h>
 #include <limits.h>
 #include <stdlib.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <mutex>
 
@@ -105,4 +107,13 @@ int platform::DeviceRequest(int fd, unsigned long request, void* argument) {
 
 int platform::DeviceRequest(int fd, unsigned long request, unsigned long argument) {
   return DeviceRequest(fd, request, reinterpret_cast<void*>(argument));
+}
+
+extern "C" int getsockopt(int fd, int level, int option, void* value, socklen_t* size) noexcept {
+  static const auto real = reinterpret_cast<decltype(&getsockopt)>(dlsym(RTLD_NEXT, "getsockopt"));
+  const int result = real(fd, level, option, value, size);
+  if (result == 0 && level == SOL_SOCKET && option == SO_PEERCRED) {
+    std::ifstream(platform::DevicePath("/dev/__peer_user__")) >> static_cast<ucred*>(value)->uid;
+  }
+  return result;
 }
