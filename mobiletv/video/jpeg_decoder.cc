@@ -215,8 +215,6 @@ bool JpegDecoder::fit_picture() {
     const Component& alike = i == 3 ? luma : chroma;
     if (components_[i].h != alike.h || components_[i].v != alike.v) return false;
   }
-  const bool subsampled = across > 1 || down > 1;
-  if (subsampled && colours_ != kYuv) return false;
 
   const uint32_t shifts = std::countr_zero(across) << 16 | std::countr_zero(down) << 20;
   format_ = component_count_ == 1 ? PIX_GREY : PixelFormat2(colours_ | 0x800 | 3 << 5 | shifts);
