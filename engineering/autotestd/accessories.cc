@@ -136,8 +136,7 @@ void judgeFlashlight() {
 
 int judgeTouchPanel() {
   uiInitOnce();
-  const int key = testTpStart();
-  setResult(kTouchPanelResult, verdictOfKey(key, getResult(kTouchPanelResult)));
+  testTpStart();
   logInfo("TP test rsp[0]=%d", getResult(kTouchPanelResult));
   return getResult(kTouchPanelResult);
 }

@@ -145,7 +145,7 @@ int tpCoordTest(std::span<uint8_t> reply) {
   return 1;
 }
 
-int testTpStart() {
+void testTpStart() {
   beginTest();
   uiClearScreen();
   EdgeGrid grid;
@@ -170,10 +170,9 @@ int testTpStart() {
   running = false;
   worker.join();
 
-  tpSetResult(verdictOfKey(key, kFail) == kPass ? kPass : kFail);
+  setResult(kTouchPanelResult, verdictOfKey(key, getResult(kTouchPanelResult)));
   showResult();
   logInfo("test result is %d", getResult(kTouchPanelResult));
-  return key;
 }
 
 }  // namespace autotestd
