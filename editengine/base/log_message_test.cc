@@ -34,7 +34,7 @@ TEST(LogMessageDeathTest, FatalRecordsEndTheProcess) {
   EXPECT_EXIT(CHECK(1 + 1 == 3) << "more", testing::KilledBySignal(SIGABRT),
               "native : log_message_test.cc:[0-9]+ Check failed: 1 \\+ 1 == 3 more\n.*terminating");
   EXPECT_EXIT(RawLog(LOG_FATAL, "a/b.cc", 3, "%s", std::string(2000, 'y').c_str()), testing::KilledBySignal(SIGABRT),
-              "^\\[b.cc : 3\\] RAW: y+");
+              "^\\[b.cc : 3\\] RAW: y{1008}([^y]|$)");
 }
 
 }  // namespace

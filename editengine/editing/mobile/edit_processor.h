@@ -111,8 +111,8 @@ class EditProcessor {
   // Taken in this order, after g_assets_mutex.
   mutable RWMutex image_mutex_;       // the photo
   mutable RWMutex estimation_mutex_;  // the small copies, the pop image, the automatic edit and what lists carry
-  mutable RWMutex params_mutex_;      // the current edit
   mutable RWMutex analysis_mutex_;    // the statistics
+  mutable RWMutex params_mutex_;      // the current edit
 
   AutoEnhanceProcessor auto_enhance_processor_;
   std::unique_ptr<PixelBytes> low_res_image_;  // both null once the editing data are computed

@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include <chrono>
 #include <thread>
 
 #include "editing/filters/auto_enhance_filter_params.pb.h"
@@ -184,6 +185,21 @@ TEST(EditProcessorTest, AnyThreadMayCall) {
   ASSERT_TRUE(processor.Initialize(*photo.buffer()));
   EXPECT_TRUE(processor.ComputeEditingData());
   EXPECT_TRUE(processor.RunPipeline(&image));
+}
+
+TEST(EditProcessorTest, TellsTheEditWhileItOpensAPhoto) {
+  const Photo photo(1600, 1200);
+  std::chrono::steady_clock::duration rest{};  // of the opening, after the answer
+  for (int attempt = 0; attempt < 10 && rest < std::chrono::milliseconds(2); ++attempt) {  // on a busy machine, several
+    EditProcessor processor;
+    std::thread opening([&] { EXPECT_TRUE(processor.Initialize(*photo.buffer())); });
+    while (processor.photo_number() == 0) std::this_thread::yield();
+    processor.GetPipelineParams();
+    const auto answered = std::chrono::steady_clock::now();
+    opening.join();
+    rest = std::chrono::steady_clock::now() - answered;
+  }
+  EXPECT_GE(rest, std::chrono::milliseconds(2));
 }
 
 TEST(EditProcessorTest, TurnsPhotosUntilFacesStandUpright) {

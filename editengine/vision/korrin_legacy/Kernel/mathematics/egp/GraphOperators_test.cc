@@ -110,6 +110,7 @@ TEST(ObjGraph, CarriesObjects) {
   // Positions alone.
   egp_SpatialGraph positions(graph);
   positions.node(1).posE = {1, 2, 3};
+  positions.rawTagE = "moved";
   copy.copy(positions);
   EXPECT_EQ(copy.node(1).objectE.object<ebs_IntObj>().valueE, 5);
   EXPECT_TRUE(copy.node(1).posE == ets_Float3DVec(1, 2, 3));

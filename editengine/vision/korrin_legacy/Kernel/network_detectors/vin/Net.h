@@ -5,7 +5,8 @@
 #include "network_detectors/vin/Shapes.h"
 
 // Feed-forward networks on feature maps (Image.h). A network reads a region of one image, fArea large, and writes a
-// region of another, rArea large; both must lie inside their images. Running does not change it.
+// region of another, rArea large; both must lie inside their images. An fArea of one row may go on in the rows below.
+// Running does not change the network.
 //
 // vin_Net and its layers (Layers.h) compute with floats, vin_Int8Net and its layers (Int8Layers.h) the same with 8-bit
 // codes, several times as fast; convertToInt8 makes one of the other. A stack runs layers one after another.

@@ -181,6 +181,12 @@ TEST_F(NetDetector, HeatMapsAndThePriorGiveAPosition) {
   estimate(1, 0);
   EXPECT_EQ(position, ets_Float2DVec(7 / 3.0f, 7 / 3.0f));
   EXPECT_EQ(information, ets_Float3DVec(12, 12, 6));  // 8 / ( ( 8 / 9, -4 / 9 ), ( -4 / 9, 8 / 9 ) )
+
+  map.fill(-64, -7);
+  for (int32 x = 0; x < 5; ++x) map.row(2)[2 * x + 1] = 4;
+  estimate(1, 0);
+  EXPECT_EQ(position, ets_Float2DVec(2, 2));
+  EXPECT_EQ(information, ets_Float3DVec(0, 0, 0));  // nor do several in a line
 }
 
 TEST_F(NetDetector, SequencesAreConfiguredAsTheyAreRead) {

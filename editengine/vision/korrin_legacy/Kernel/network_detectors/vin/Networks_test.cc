@@ -174,6 +174,33 @@ TEST_F(Networks, LayersWithWindowsFollowTheirDefinitions) {
   }
 }
 
+TEST_F(Networks, FullLayersMayNameTheirInputAsOneRow) {
+  const vin_Image image = randomImage(7, 5);
+  vin_RlinActLayer first;
+  first.rAreaE = {7, 5};
+  vin_FullLayer second = full();
+  second.rExpE = 7;
+  const auto resultOf = [&](const vin_ImageSize& areaA) {
+    second.shapeE.fAreaE = areaA;
+    vin_NetStack stack;
+    stack.layerArrE.append(first);
+    stack.layerArrE.append(second);
+    stack.checkIntegrity();
+    vin_Image result({5, 2});
+    stack.fwdMap(image, result);
+
+    vin_Int8Image int8Image, int8Result;
+    int8Image.import(image, 0);
+    int8Result.init(5, 2, 0, 0);
+    ebs_ObjectStack scratch;
+    stack.convertToInt8().object<vin_Int8Net>().fwdMap(int8Image, int8Result, scratch);
+    return std::pair(std::vector(result.begin(), result.end()), std::vector(int8Result.begin(), int8Result.end()));
+  };
+  EXPECT_EQ(resultOf({35, 1}), resultOf({7, 5}));
+  first.rAreaE.h = 4;
+  EXPECT_THAT(ert_messageOf([&] { resultOf({35, 1}); }), HasSubstr("layer 1 reads more"));
+}
+
 TEST_F(Networks, EightBitLayersComputeAsTheFloatOnes) {
   auto biased = pointLayer<vin_BiasedTanhLayer>();
   biased.biasE = randomImage(30, 9);

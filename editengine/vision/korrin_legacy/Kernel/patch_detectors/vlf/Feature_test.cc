@@ -53,6 +53,15 @@ class vlf_Features : public testing::Test {
   vlf_Opinion opinionE;
 };
 
+TEST_F(vlf_Features, FlatWindowsHaveNoDeviation) {
+  eim_ByteImage image(20, 24);
+  for (int32 grey = 0; grey < 256; ++grey) {
+    image.fill(static_cast<uint8>(grey));
+    patchE.setImage(image, sumsE, squareSumsE);
+    ASSERT_EQ(patchE.invSigma(1 / 480.0f, 0), 0) << grey;
+  }
+}
+
 TEST_F(vlf_Features, SequencesGoOnFromFeatureToFeature) {
   vlf_Feature& sequence =
       read("vlf_Sequence 1.00 arr = ebs_ObjectArr { " + plainFeature(5) + plainFeature(7) + " } active size = 2");

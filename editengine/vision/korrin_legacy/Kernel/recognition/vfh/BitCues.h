@@ -55,10 +55,8 @@ class vfh_BitImgCue : public evc_Cue {
   int32 height() const { return imageE.height(); }
   int32 wordsPerRow() const { return imageE.width(); }
 
-  // Both throw when the patch does not lie in the image.
+  // Throws when the patch does not lie in the image.
   Patch patch(int32 xA, int32 yA, int32 widthA) const;
-  // How many pixels differ from those at this place.
-  uint32 difference(int32 xA, int32 yA, const Patch& patchA) const;
   // The place in a window of places where the patch fits best; the first of equal ones. Without a place the vector
   // stays as it is. Returns how many pixels differ.
   uint32 match(const ets_IntRect& windowA, const Patch& patchA, ets_Int2DVec& bestA) const;
@@ -66,6 +64,8 @@ class vfh_BitImgCue : public evc_Cue {
   ebs_RefTo<egp_SpatialGraph> refGraphE;  // the landmarks in the picture
 
  private:
+  // How many pixels differ from those at this place.
+  uint32 difference(int32 xA, int32 yA, const Patch& patchA) const;
   void checkPlace(int32 xA, int32 yA, int32 widthA) const;
   uint32 rowAt(int32 xA, int32 yA, uint32 maskA) const;
 
