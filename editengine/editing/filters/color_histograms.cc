@@ -41,7 +41,7 @@ int CountChannels(buffer_t* input, int width, int height, int channels, buffer_t
 void SaturationRow(const uint8_t* cb, const uint8_t* cr, int width, uint8_t* out) {
   for (int x = 0; x < width; ++x) {
     const float b = cb[x] * (1 / 255.0f) - 0.5f, r = cr[x] * (1 / 255.0f) - 0.5f;
-    out[x] = SaturatingInt<uint8_t>(std::min(2 * sqrtf(b * b + r * r), 1.0f) * 255);
+    out[x] = static_cast<int>(std::min(2 * sqrtf(b * b + r * r), 1.0f) * 255);
   }
 }
 

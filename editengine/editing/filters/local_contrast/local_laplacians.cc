@@ -7,15 +7,42 @@
 namespace local_contrast {
 namespace {
 
-// Reduces two rows of pixels of `pixel_size` bytes. The arguments give the address of a pixel by its column.
-template <class Row>
-void ReducePixels(Row upper, Row lower, int width, int pixel_size, uint8_t* __restrict out) {
-  constexpr int kVectorSize = 16;
+// Rows as add_detail.h describes them: stored ones, and those that a table gives for the intensities of a level.
+template <class Size>
+auto StoredRow(const uint8_t* pixels, Size pixel_size) {
+  return [=](int x) { return pixels + x * pixel_size; };
+}
+template <class Size>
+auto LookedUpRow(const uint8_t* pixels, const uint8_t* table, Size pixel_size) {
+  return [=](int x) { return table + pixels[x] * pixel_size; };
+}
+
+// Calls loop(pixel_size). The usual size is a constant, of which the compiler makes a faster loop.
+template <class Loop>
+void WithPixelSize(int pixel_size, const Loop& loop) {
+  constexpr int kUsual = 16;
+  if (pixel_size == kUsual) {
+    loop(std::integral_constant<int, kUsual>());
+  } else {
+    loop(pixel_size);
+  }
+}
+
+// Reduces two rows of pixels of `pixel_size` bytes.
+template <class Row, class Size>
+void ReducePixels(Row upper, Row lower, int width, Size pixel_size, uint8_t* __restrict out) {
   for (int x = 0; x < width; ++x, out += pixel_size) {
     const uint8_t *a = upper(2 * x), *b = lower(2 * x), *c = upper(2 * x + 1), *d = lower(2 * x + 1);
-    for (int start = 0; start < pixel_size; start += kVectorSize) {
-      for (int i = start; i < start + kVectorSize; ++i) out[i] = Reduce(Reduce(a[i], b[i]), Reduce(c[i], d[i]));
-    }
+    for (int i = 0; i < pixel_size; ++i) out[i] = Reduce(Reduce(a[i], b[i]), Reduce(c[i], d[i]));
+  }
+}
+
+// Enlarges them, only vertically.
+template <class Row, class Size>
+void EnlargePixels(Row covering, Row beside, int width, Size pixel_size, uint8_t* __restrict out) {
+  for (int x = 0; x < width; ++x, out += pixel_size) {
+    const uint8_t *a = covering(x), *b = beside(x);
+    for (int i = 0; i < pixel_size; ++i) out[i] = Enlarge(a[i], b[i]);
   }
 }
 
@@ -105,15 +132,14 @@ int Filter::ComputeReferences(int j, int64_t y, uint8_t* out) const {
   const uint8_t* const upper = below.Row(2 * y, columns, copies.get());
   const uint8_t* const lower = below.Row(2 * y + 1, columns, copies.get() + row_size);
 
-  if (remaps) {
-    const auto row = [=, table = remapping_.Remapped(0)](const uint8_t* pixels) {
-      return [=](int x) { return table + pixels[x] * pixel_size; };
-    };
-    ReducePixels(row(upper), row(lower), width, pixel_size, out);
-  } else {
-    const auto row = [=](const uint8_t* pixels) { return [=](int x) { return pixels + x * pixel_size; }; };
-    ReducePixels(row(upper), row(lower), width, pixel_size, out);
-  }
+  WithPixelSize(pixel_size, [&](auto size) {
+    if (remaps) {
+      const uint8_t* const table = remapping_.Remapped(0);
+      ReducePixels(LookedUpRow(upper, table, size), LookedUpRow(lower, table, size), width, size, out);
+    } else {
+      ReducePixels(StoredRow(upper, size), StoredRow(lower, size), width, size, out);
+    }
+  });
   return 0;
 }
 
@@ -157,45 +183,48 @@ int Filter::ComputeOutput(int j, Range rows) const {
   if (j >= remapping_level_ && j < top_) {
     if (const int status = GetReferences(j + 1, Surrounding(rows), &references_above)) return status;
   }
-  const Range columns = x_.Output(j);
-  const int64_t first = columns.first, first_above = Surrounding(columns).first;
-  const int width = columns.size(), room = width + 4;
-  Scratch<uint8_t> scratch;
-  if (const int status = scratch.Allocate("gaussian_output_pyramid", 3 * room)) return status;
-
-  const auto unchanged = [](const uint8_t* pixels) { return UnchangedRow{pixels}; };
-  const auto remapped = [this](const uint8_t* pixels) { return RemappedRow{pixels, remapping_.RemappedPairs(0)}; };
-  const auto stored = [this](const uint8_t* pixels) { return StoredRow{pixels, remapping_.pixel_size()}; };
-
-  for (int64_t y = rows.first; y <= rows.last; ++y) {
-    const uint8_t* const input = input_[j].Row(y, columns, scratch.get());
-    uint8_t* const out = output_[j].At(first, y);
-    if (j == top_) {
-      if (j == remapping_level_) {
-        ComputeTop(input, remapping_, remapped(input), width, out);
-      } else {
-        ComputeTop(input, remapping_, stored(references.At(first, y)), width, out);
-      }
-      continue;
-    }
-
-    EnlargeRow(output_[j + 1], y, columns, scratch.get() + room, out);
-    const auto add_detail = [&](const auto& row, const PyramidLevel& above, const auto& row_above) {
-      AddDetail(input, remapping_, row, row_above(above.At(first_above, y >> 1)),
-                row_above(above.At(first_above, Beside(y))), first & 1, width, out);
-    };
-    if (j > remapping_level_) {
-      add_detail(stored(references.At(first, y)), references_above, stored);
-    } else if (j == remapping_level_) {
-      add_detail(remapped(input), references_above, stored);
-    } else if (j == remapping_level_ - 1) {
-      add_detail(unchanged(input), input_[j + 1], remapped);
-    } else {
-      uint8_t* const enlarged = scratch.get() + 2 * room;
-      EnlargeRow(input_[j + 1], y, columns, scratch.get() + room, enlarged);
-      AddInputDetail(input, enlarged, width, out);
-    }
+  const Range columns = x_.Output(j), columns_above = Surrounding(columns);
+  const int width = columns.size(), width_above = columns_above.size();
+  Scratch<uint8_t> copy, narrow, enlarged;
+  if (const int status = copy.Allocate("gaussian_output_pyramid", width)) return status;
+  if (const int status = narrow.Allocate("gaussian_output_pyramid", width_above)) return status;
+  if (const int status = enlarged.Allocate("gaussian_output_pyramid", columns_above.size() * remapping_.pixel_size())) {
+    return status;
   }
+
+  WithPixelSize(remapping_.pixel_size(), [&](auto size) {
+    const auto remapped = [=, this](const uint8_t* row) { return LookedUpRow(row, remapping_.Remapped(0), size); };
+    const auto stored = [=](const uint8_t* row) { return StoredRow(row, size); };
+    for (int64_t y = rows.first; y <= rows.last; ++y) {
+      const uint8_t* const input = input_[j].Row(y, columns, copy.get());
+      uint8_t* const out = output_[j].At(columns.first, y);
+      if (j == top_) {
+        if (j == remapping_level_) {
+          ComputeTop(input, remapping_, remapped(input), width, out);
+        } else {
+          ComputeTop(input, remapping_, stored(references.At(columns.first, y)), width, out);
+        }
+        continue;
+      }
+
+      EnlargeRow(output_[j + 1], y, columns, narrow.get(), out);
+      const auto add_detail = [&](const auto& row, const PyramidLevel& above, const auto& row_above) {
+        EnlargePixels(row_above(above.At(columns_above.first, y >> 1)),
+                      row_above(above.At(columns_above.first, Beside(y))), width_above, size, enlarged.get());
+        AddDetail(input, remapping_, row, enlarged.get(), size, columns.first & 1, width, out);
+      };
+      if (j > remapping_level_) {
+        add_detail(stored(references.At(columns.first, y)), references_above, stored);
+      } else if (j == remapping_level_) {
+        add_detail(remapped(input), references_above, stored);
+      } else if (j == remapping_level_ - 1) {
+        add_detail(LookedUpRow(input, remapping_.Unchanged(0), size), input_[j + 1], remapped);
+      } else {
+        EnlargeRow(input_[j + 1], y, columns, narrow.get(), enlarged.get());
+        AddInputDetail(input, enlarged.get(), width, out);
+      }
+    }
+  });
   return 0;
 }
 

@@ -82,6 +82,12 @@ TEST(LocalLaplaciansTest, RemapsAroundEachReference) {
 }
 
 TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
+  for (int covering = 0; covering < 256; ++covering) {
+    for (int beside = 0; beside < 256; ++beside) {
+      ASSERT_EQ(Enlarge(covering, beside), Blend(covering, beside, 64)) << covering << ", " << beside;
+    }
+  }
+
   // Four pixels of the level above, around column 7 and row 4.
   uint8_t pixels[] = {0, 40, 250, 0, 200, 10};
   const PyramidLevel above = {{2, 4}, {1, 2}, 1, 3, pixels, {}};
@@ -92,20 +98,23 @@ TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
   // What two references make of a pixel of intensity 100, and of everything above it.
   Remapping remapping;
   ASSERT_EQ(remapping.Init(10, 0.4f, 2, 1.5f), 0);
+  const int pixel_size = remapping.pixel_size(), first = remapping.Find(100).first;
   const struct {
-    uint32_t pixel, above, enlarged, result;
+    uint8_t pixel[2], above[2], enlarged, result;
   } cases[] = {
-      {120 | 90 << 16, 110 | 100 << 16, 50, 49},
-      {100 | 100 << 16, 120 | 130 << 16, 101, 76},
-      {120 | 120 << 16, 100 | 100 << 16, 250, 255},
-      {100 | 100 << 16, 120 | 120 << 16, 15, 0},
+      {{120, 90}, {110, 100}, 50, 49},
+      {{100, 100}, {120, 130}, 101, 76},
+      {{120, 120}, {100, 100}, 250, 255},
+      {{100, 100}, {120, 120}, 15, 0},
   };
   for (const auto& c : cases) {
     const uint8_t input = 100;
-    const auto row_above = [&](int, int) { return c.above; };
+    std::vector<uint8_t> pixel(pixel_size), above(2 * pixel_size);
+    std::copy_n(c.pixel, 2, &pixel[first]);
+    for (int x = 0; x < 2; ++x) std::copy_n(c.above, 2, &above[x * pixel_size + first]);
     out = c.enlarged;
     AddDetail(
-        &input, remapping, [&](int, int) { return c.pixel; }, row_above, row_above, false, 1, &out);
+        &input, remapping, [&](int) { return pixel.data(); }, above.data(), pixel_size, false, 1, &out);
     EXPECT_EQ(out, c.result);
   }
 }

@@ -27,14 +27,13 @@ class Remapping {
   int pixel_size() const { return pixel_size_; }
   const uint8_t* Remapped(uint8_t intensity) const { return &pixels_[intensity * pixel_size_]; }
 
-  // What becomes of all 256 intensities around a reference (lower half of the word) and the next one (upper half).
-  const uint32_t* RemappedPairs(int first) const { return &pairs_[first * 256]; }
+  // The same where the references make no difference: the intensity, for each of them.
+  const uint8_t* Unchanged(uint8_t intensity) const { return &unchanged_[intensity * pixel_size_]; }
 
  private:
   std::array<Place, 256> places_;
   int pixel_size_ = 0;
-  Scratch<uint8_t> pixels_;
-  Scratch<uint32_t> pairs_;
+  Scratch<uint8_t> pixels_, unchanged_;
 };
 
 }  // namespace local_contrast

@@ -65,15 +65,22 @@ class Grid {
   Scratch<float> cells_;
 };
 
-// Adds up the products with each tap's row in the order of the taps, on which the last bits depend.
-void AddTaps(const float* const* rows, const Kernel& kernel, int width, float* __restrict out) {
-  const float* const taps = kernel.taps;
-  for (int x = 0; x < width; ++x) out[x] = rows[0][x] * taps[0];
-  for (int k = 1; k < 2 * kernel.radius; k += 2) {
-    const float *const a = rows[k], *const b = rows[k + 1];
-    const float tap_a = taps[k], tap_b = taps[k + 1];
-    for (int x = 0; x < width; ++x) out[x] = out[x] + a[x] * tap_a + b[x] * tap_b;
+// Adds the products of some rows with their taps, in this order, on which the last bits depend.
+template <int kCount>
+void AddProducts(const float* const* rows, const float* taps, int width, float* __restrict sums) {
+  for (int x = 0; x < width; ++x) {
+    float sum = sums[x];
+    for (int k = 0; k < kCount; ++k) sum += rows[k][x] * taps[k];
+    sums[x] = sum;
   }
+}
+
+void AddTaps(const float* const* rows, const Kernel& kernel, int width, float* __restrict out) {
+  const int last = 2 * kernel.radius;
+  for (int x = 0; x < width; ++x) out[x] = rows[0][x] * kernel.taps[0];
+  int k = 1;
+  for (; k + 3 <= last; k += 4) AddProducts<4>(&rows[k], &kernel.taps[k], width, out);
+  if (k < last) AddProducts<2>(&rows[k], &kernel.taps[k], width, out);
 }
 
 void FilterColumns(const Grid& grid, int y, const Kernel& kernel, int width, float* out) {
@@ -204,6 +211,8 @@ class StructureMask {
   Scratch<uint8_t> widened_;       // the grid's rows in the width of the output
 };
 
+// The hot loops convert to integers with plain casts: all numbers fit.
+
 // Reads the luminance of a row and makes the first pass of the filters along it.
 int StructureMask::ReadRow(int y) const {
   Scratch<uint8_t> bytes;
@@ -214,7 +223,7 @@ int StructureMask::ReadRow(int y) const {
   const Scale::Place place = to_input_y_.Find(y);
   const auto row = [this](int y) {
     return [in = RgbRow(input_, 0, y)](int x) {
-      return SaturatingInt<uint8_t>(in.r[x] * 0.212656f + in.g[x] * 0.715158f + in.b[x] * 0.0721856f);
+      return static_cast<uint8_t>(in.r[x] * 0.212656f + in.g[x] * 0.715158f + in.b[x] * 0.0721856f);
     };
   };
   SampleRow(row(place.first), row(place.second), place.ByteWeight(), to_input_x_, width_, bytes.get());
@@ -273,7 +282,7 @@ int StructureMask::WidenRow(int y) const {
   uint8_t* const out = &widened_[y * ptrdiff_t{width}];
   for (int x = 0; x < width; ++x) {
     const Scale::Place& place = columns_[x];
-    out[x] = SaturatingInt<uint8_t>(place.weight * row[place.second] + (1 - place.weight) * row[place.first]);
+    out[x] = static_cast<int>(place.weight * row[place.second] + (1 - place.weight) * row[place.first]);
   }
   return 0;
 }
