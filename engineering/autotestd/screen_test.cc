@@ -82,6 +82,9 @@ TEST_F(ScreenTest, TouchPanelMustSeeTheWholeEdge) {
   handset_.Press(KEY_HOME);
   EXPECT_EQ(Reply(), "1: 00");
   EXPECT_TRUE(Shows("测试成功!"));
+
+  EXPECT_EQ(Judge(12, {32, 7}, "", KEY_VOLUMEUP), "1: 02");
+  EXPECT_TRUE(Shows("未测"));
 }
 
 }  // namespace

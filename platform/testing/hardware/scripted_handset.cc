@@ -108,6 +108,7 @@ void ScriptedHandset::Press(int key) const {
 void ScriptedHandset::SendPlace(int x, int y) const {
   // The middle of the pixel, so that it is this one whichever way the program rounds.
   Send(kTouchPanel, EV_ABS, ABS_MT_POSITION_X, kPanelMinimum + (2 * x + 1) * kPanelWidth / (2 * screen_.width));
+  Send(kTouchPanel, EV_ABS, ABS_MT_PRESSURE, 50);  // some panels report more in between
   Send(kTouchPanel, EV_ABS, ABS_MT_POSITION_Y, kPanelMinimum + (2 * y + 1) * kPanelHeight / (2 * screen_.height));
   Send(kTouchPanel, EV_SYN, SYN_REPORT, 0);
 }
