@@ -75,6 +75,18 @@ TEST(FlacDecoderTest, GivesBackEverySample) {
   }
 }
 
+// As encoders make it that always predict: each sample of 16 bits takes 24.
+TEST(FlacDecoderTest, AFrameMayBeLargerThanItsSamples) {
+  const CodedSound coded = library_encode("flac", make_music(kRate, 1, 0.2), kRate, 1, "");
+  Bytes frame = {0xFF, 0xF8, 0x50, 0, 0};
+  frame.push_back(algorithm_builder.crc(AlgorithmBuilder::CRC_8_ATM, 0, frame.data(), frame.size()));
+  append(frame, {8 << 1, 0, 0});  // residuals of order 0, unary
+  for (int i = 0; i < 4608; ++i) append(frame, {0, 0, 0x40});
+  const uint32_t crc = algorithm_builder.crc(AlgorithmBuilder::CRC_16_ANSI, 0, frame.data(), frame.size());
+  append(frame, {uint8_t(crc), uint8_t(crc >> 8)});
+  EXPECT_EQ(Player(coded.extradata).decode(frame, 1000), Sound(4608, -12));
+}
+
 // Only what is damaged is lost, however the stream is cut.
 TEST(FlacDecoderTest, GoesOnBehindADamagedFrame) {
   const Sound music = make_music(kRate, 2, 1);

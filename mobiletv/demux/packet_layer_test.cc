@@ -125,6 +125,15 @@ TEST(PacketLayerTest, CutsFramesOutOfPackets) {
   EXPECT_EQ(frames, "one.10 two.- three.20 four.- five.50 rest- ");
 }
 
+TEST(PacketLayerTest, SoundWithoutFramesIsForgotten) {
+  TestSource source;
+  FFAVStream& sound = source.add(CODEC_TYPE_AUDIO, CODEC_MP3);
+  for (int i = 0; i < 100; ++i) {
+    parse_pkt(sound, packet(sound, std::string(4096, 0), NO_TIME));
+    ASSERT_LE(sound.parse_state.buffer ? sound.parse_state.buffer->size : 0, 64 * 1024);
+  }
+}
+
 // The start code of the second picture begins in the last byte of a packet, whose time it has.
 TEST(PacketLayerTest, StartCodesMayLieInTwoPackets) {
   TestSource source;

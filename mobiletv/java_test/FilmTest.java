@@ -82,8 +82,9 @@ class FilmTest {
     waitForPosition(16_000);
 
     assert Native.open_file(arguments[0] + "/too_wide.mp4") == 0;
-    waitForPosition(500);
-    assert pixel() >> 16 > 100 : "the still picture should replace it";
+    heard.reset();
+    waitForPosition(1500);
+    assert pixel() >> 16 > 100 && loudest(heard.toByteArray()) == 0 : "a silent still picture should replace it";
     assert Native.close_file() == 0 && Native.seek(-1) == Long.MIN_VALUE;
     refusesWhatATunerAsks();
     assert Files.size(Path.of(System.getenv("MOBILETV_FOLDER"), "debug_log.txt")) > 0;

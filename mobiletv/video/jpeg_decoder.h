@@ -19,7 +19,8 @@ class JpegDecoder : public Decoder {
  private:
   struct Component {
     int id = 0;
-    int h = 1, v = 1;  // blocks in each MCU, across and down
+    int h = 1, v = 1;              // blocks in each MCU, across and down
+    int shift_x = 0, shift_y = 0;  // log2 of the pixels that share a sample
     int quantisers = 0;
     JpegBlockCodes codes;
     int first_coefficient = 0;  // of a progressive picture; its blocks lie in rows of MCU columns * h
@@ -62,7 +63,6 @@ class JpegDecoder : public Decoder {
 
   // ---- The picture
   AVFrame2 picture_;
-  PixelFormat2 format_;  // in the end; as long as there is black, its frame has four whole planes
   int mcu_columns_ = 0, mcu_rows_ = 0;
   std::unique_ptr<int16_t[]> coefficients_;  // of a progressive picture: too many for the pool
   int reduction_ = -1;                       // that the kernel was built for

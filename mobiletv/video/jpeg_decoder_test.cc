@@ -78,12 +78,16 @@ TEST_F(JpegDecoderTest, PicturesAreThoseOfLibjpeg) {
 }
 
 TEST_F(JpegDecoderTest, BlackDimsTheColoursOfCmyk) {
-  const std::vector<uint8_t> file = write_jpeg(make_samples(40, 40, 4), {JCS_CMYK});
-  JpegSamples inks = read_jpeg(file), light = {40, 40, 3, {}};
-  for (int i = 0; i < 40 * 40 * 3; ++i)
-    light.samples.push_back(inks.samples[i / 3 * 4 + i % 3] * inks.samples[i / 3 * 4 + 3] / 255);
-  decode(file);
-  EXPECT_GT(psnr(output_of(context), light), 45);
+  for (const JpegOptions& options : {JpegOptions{.colours = JCS_CMYK},
+                                     {.colours = JCS_CMYK, .h = 2, .v = 2},
+                                     {.colours = JCS_CMYK, .h = 2, .coarse_black = true}}) {
+    const std::vector<uint8_t> file = write_jpeg(make_samples(41, 39, 4), options);
+    JpegSamples inks = read_jpeg(file), light = {41, 39, 3, {}};
+    for (int i = 0; i < 41 * 39 * 3; ++i)
+      light.samples.push_back(inks.samples[i / 3 * 4 + i % 3] * inks.samples[i / 3 * 4 + 3] / 255);
+    decode(file);
+    EXPECT_GT(psnr(output_of(context), light), 45) << options.h << options.coarse_black;
+  }
 }
 
 TEST_F(JpegDecoderTest, YcckLooksLikeCmyk) {

@@ -24,6 +24,7 @@ struct JpegOptions {
   int restart = 0;  // MCUs
   int others = 1;   // blocks of the other colours in an MCU, across
   int quality = 95;
+  bool coarse_black = false;  // like the other colours, not like the first
 };
 
 inline JpegSamples make_samples(int width, int height, int components) {
@@ -55,7 +56,7 @@ inline std::vector<uint8_t> write_jpeg(JpegSamples picture, const JpegOptions& o
   jpeg_set_colorspace(&jpeg, options.colours);
   jpeg_set_quality(&jpeg, options.quality, FALSE);
   for (int i = 0; i < jpeg.num_components; ++i) {
-    const bool is_fine = i == 0 || i == 3;
+    const bool is_fine = i == 0 || (i == 3 && !options.coarse_black);
     jpeg.comp_info[i].h_samp_factor = is_fine ? options.h : options.others;
     jpeg.comp_info[i].v_samp_factor = is_fine ? options.v : 1;
   }
