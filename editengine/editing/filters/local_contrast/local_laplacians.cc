@@ -37,7 +37,7 @@ void ReducePixels(Row upper, Row lower, int width, Size pixel_size, uint8_t* __r
   }
 }
 
-// Enlarges them, only vertically.
+// Enlarges such pixels, but only vertically.
 template <class Row, class Size>
 void EnlargePixels(Row covering, Row beside, int width, Size pixel_size, uint8_t* __restrict out) {
   for (int x = 0; x < width; ++x, out += pixel_size) {
@@ -211,7 +211,7 @@ int Filter::ComputeOutput(int j, Range rows) const {
       const auto add_detail = [&](const auto& row, const PyramidLevel& above, const auto& row_above) {
         EnlargePixels(row_above(above.At(columns_above.first, y >> 1)),
                       row_above(above.At(columns_above.first, Beside(y))), width_above, size, enlarged.get());
-        AddDetail(input, remapping_, row, enlarged.get(), size, columns.first & 1, width, out);
+        AddDetail(input, remapping_, row, enlarged.get() + size, size, columns.first & 1, width, out);
       };
       if (j > remapping_level_) {
         add_detail(stored(references.At(columns.first, y)), references_above, stored);

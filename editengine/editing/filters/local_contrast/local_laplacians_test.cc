@@ -114,7 +114,7 @@ TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
     for (int x = 0; x < 2; ++x) std::copy_n(c.above, 2, &above[x * pixel_size + first]);
     out = c.enlarged;
     AddDetail(
-        &input, remapping, [&](int) { return pixel.data(); }, above.data(), pixel_size, false, 1, &out);
+        &input, remapping, [&](int) { return pixel.data(); }, &above[pixel_size], pixel_size, false, 1, &out);
     EXPECT_EQ(out, c.result);
   }
 }

@@ -57,8 +57,8 @@ inline Range Surrounding(Range pixels) { return {(pixels.first >> 1) - 1, (pixel
 // Of the two nearest rows (or columns) of the level above, the one that doesn't cover this one.
 inline int64_t Beside(int64_t y) { return (y >> 1) + (y & 1 ? 1 : -1); }
 
-// Levels are reduced in two steps, first vertically. Each gives the mean of two pixels; a half goes to the first. All
-// numbers fit a byte, which makes quick loops.
+// Levels are reduced in two steps, first vertically. Each gives the mean of two pixels; a half goes to the first. For
+// either rounding, processors have an instruction on vectors of bytes.
 inline uint8_t Reduce(uint8_t first, uint8_t second) {
   const uint8_t rounded_down = (first + second) / 2, rounded_up = (first + second + 1) / 2;
   return std::clamp(first, rounded_down, rounded_up);

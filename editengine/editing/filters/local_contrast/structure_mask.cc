@@ -78,9 +78,9 @@ void AddProducts(const float* const* rows, const float* taps, int width, float* 
 void AddTaps(const float* const* rows, const Kernel& kernel, int width, float* __restrict out) {
   const int last = 2 * kernel.radius;
   for (int x = 0; x < width; ++x) out[x] = rows[0][x] * kernel.taps[0];
-  int k = 1;
-  for (; k + 3 <= last; k += 4) AddProducts<4>(&rows[k], &kernel.taps[k], width, out);
-  if (k < last) AddProducts<2>(&rows[k], &kernel.taps[k], width, out);
+  int k = 1;  // eight at a time: as many as the registers hold
+  for (; k + 7 <= last; k += 8) AddProducts<8>(&rows[k], &kernel.taps[k], width, out);
+  for (; k < last; k += 2) AddProducts<2>(&rows[k], &kernel.taps[k], width, out);
 }
 
 void FilterColumns(const Grid& grid, int y, const Kernel& kernel, int width, float* out) {
@@ -282,7 +282,8 @@ int StructureMask::WidenRow(int y) const {
   uint8_t* const out = &widened_[y * ptrdiff_t{width}];
   for (int x = 0; x < width; ++x) {
     const Scale::Place& place = columns_[x];
-    out[x] = static_cast<int>(place.weight * row[place.second] + (1 - place.weight) * row[place.first]);
+    const float value = place.weight * row[place.second] + (1 - place.weight) * row[place.first];
+    out[x] = std::clamp(static_cast<int>(value), 0, 255);  // left of the image the weights are negative
   }
   return 0;
 }
