@@ -6,7 +6,8 @@
 // axis stands for the level 16 k. A table is a chunky RGB image, 17 pixels wide and 289 high, that holds the colour of
 // the grid point (r, g, b) at x = r, y = g + 17 b.
 //
-// Photo and result are planar, 8 bits, exactly three planes. Both return 0 or the status of a reported error.
+// Photo and result are planar, 8 bits, exactly three planes, and don't overlap. Both return 0 or the status of a
+// reported error.
 
 int apply_3d_lookup_planar(buffer_t* input_image, buffer_t* lut, buffer_t* result);
 

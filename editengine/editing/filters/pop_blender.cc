@@ -1,16 +1,24 @@
 #include "editing/filters/pop_blender.h"
 
-#include "base/saturating_int.h"
 #include "util/pipeline.h"
 
 namespace {
 
-void BlendRow(const uint8_t* in, const uint8_t* pop, const uint8_t* free_of_faces, float face_strength, float strength,
-              int width, uint8_t* out) {
+constexpr int kTileWidth = 256;
+
+// How much of its detail each pixel receives.
+void WeighRow(const uint8_t* free_of_faces, float face_strength, float strength, int width, float* __restrict weights) {
   const float more = strength - face_strength;
   for (int x = 0; x < width; ++x) {
-    const float weight = std::min(face_strength + free_of_faces[x] * more * (1 / 255.0f), strength);
-    out[x] = SaturatingInt<uint8_t>(in[x] + weight * (pop[x] - 128.0f));
+    weights[x] = std::min(face_strength + free_of_faces[x] * more * (1 / 255.0f), strength);
+  }
+}
+
+void BlendRow(const uint8_t* in, const uint8_t* pop, const float* weights, int width, uint8_t* __restrict out) {
+  for (int x = 0; x < width; ++x) {
+    const int16_t detail = pop[x] - 128;
+    const int16_t level = static_cast<int>(in[x] + weights[x] * detail);
+    out[x] = std::min<int16_t>(std::max<int16_t>(level, 0), 255);
   }
 }
 
@@ -39,10 +47,14 @@ int pop_blender(buffer_t* input, buffer_t* pop_and_face_mask, float max_face_str
     return *status;
   }
   return ParallelFor(0, height, [&](int y) {
-    const auto row = [&](const buffer_t* image, int c) { return ElementAt<uint8_t>(*image, 0, y, c); };
-    for (int c = 0; c < 3; ++c) {
-      BlendRow(row(input, c), row(pop_and_face_mask, c), row(pop_and_face_mask, 3), max_face_strength, strength, width,
-               row(result, c));
+    for (int x = 0; x < width; x += kTileWidth) {
+      const int tile_width = std::min(kTileWidth, width - x);
+      const auto row = [&](const buffer_t* image, int c) { return ElementAt<uint8_t>(*image, x, y, c); };
+      float weights[kTileWidth];
+      WeighRow(row(pop_and_face_mask, 3), max_face_strength, strength, tile_width, weights);
+      for (int c = 0; c < 3; ++c) {
+        BlendRow(row(input, c), row(pop_and_face_mask, c), weights, tile_width, row(result, c));
+      }
     }
   });
 }

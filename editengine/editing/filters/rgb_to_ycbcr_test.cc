@@ -29,6 +29,9 @@ TEST(YCbCrTest, IsExact) {
       }
     }
   }
+  // Reds right at the limit between two levels.
+  EXPECT_EQ(RedOf({130, 138, 206}), 241);
+  EXPECT_EQ(RedOf({223, 155, 48}), 111);
 }
 
 TEST(RgbToYCbCrTest, FollowsTheJpegFormula) {

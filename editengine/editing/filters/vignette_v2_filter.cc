@@ -27,43 +27,54 @@ class Mask {
     const float diagonal = sqrtf(int64_t{width} * width + int64_t{height} * height);
     const float falloff = VignetteFalloff(diameter);
     const float scale = 2 / (diagonal * (0.5f * diameter));
-    slope_ = scale / falloff;
-    end_ = (falloff + 1) / scale;
+    fall_ = {scale / falloff, 1 / scale, (falloff + 1) / scale};
+  }
+
+  // First, for all rows.
+  int MeasureColumns(int width) {
+    if (const int status = columns_.Allocate("vignette_columns", width)) return status;
+    for (int x = 0; x < width; ++x) {
+      const float dx = x - center_x_;
+      columns_[x] = dx * dx;
+    }
+    return 0;
   }
 
   int ComputeRow(int y, int width, uint8_t* weights) const {
-    Scratch<float> light;
-    if (const int status = light.Allocate("vignette_light", width)) return status;
+    Scratch<float> radius;
+    if (const int status = radius.Allocate("vignette_radius", width)) return status;
     const float dy = y - center_y_;
-    // Two loops: one would need more registers than there are.
-    ComputeLight(center_x_, dy * dy, slope_, end_, width, light.get());
-    ComputeWeights(light.get(), width, weights);
+    ComputeRadius(columns_.get(), dy * dy, width, radius.get());
+    ComputeWeights(radius.get(), fall_, width, weights);
     return 0;
   }
 
  private:
-  static void ComputeLight(float center_x, float dy_squared, float slope, float end, int width, float* light) {
-    for (int x = 0; x < width; ++x) {
-      const float dx = x - center_x;
-      const float radius = sqrtf(dx * dx + dy_squared);
-      // In this order of arguments the compiler has an instruction for each limit.
-      light[x] = std::min(1.0f, std::max(0.0f, slope * (end - radius)));
-    }
+  struct Fall {
+    float slope, start, end;  // the light begins to fall at the radius `start` and is 0 at `end`
+  };
+
+  // A loop of its own: the handset's vectors have no square root.
+  static void ComputeRadius(const float* columns, float dy_squared, int width, float* __restrict radius) {
+#pragma GCC unroll 4
+    for (int x = 0; x < width; ++x) radius[x] = sqrtf(columns[x] + dy_squared);
   }
 
-  static void ComputeWeights(const float* light, int width, uint8_t* weights) {
+  static void ComputeWeights(const float* radius, Fall fall, int width, uint8_t* weights) {
     for (int x = 0; x < width; ++x) {
-      const float t = light[x];
+      // In this order of arguments the compiler has an instruction for each limit.
+      const float t = fall.slope * (fall.end - std::min(fall.end, std::max(fall.start, radius[x])));
       const float smooth = (t * t) * (3 - (t + t));
-      weights[x] = SaturatingInt<uint8_t>(smooth * smooth * 255 + 0.5f);
+      weights[x] = static_cast<int>(smooth * smooth * 255 + 0.5f);
     }
   }
 
   float center_x_, center_y_;
-  float slope_, end_;  // the weight begins to fall at 1 / slope_ before the radius end_, where it is 0
+  Fall fall_;
+  Scratch<float> columns_;  // their squared distances from the centre
 };
 
-// The casts keep the loop below in 16 bits, which fit all sums.
+// The casts keep these sums in 16 bits, which they fit.
 
 inline uint16_t Darken(uint16_t luma, uint16_t weight) { return static_cast<uint16_t>(luma * weight) / 255; }
 
@@ -115,7 +126,8 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
     return *status;
   }
 
-  const Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);
+  Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);
+  if (const int status = mask.MeasureColumns(width)) return status;
   return ParallelFor(0, height, [&](int y) {
     Scratch<uint8_t> weights;
     if (const int status = weights.Allocate("vignette_mask", width)) return status;

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-// RGB and full-range YCbCr with levels from 0 to 255, in whole numbers: every processor gives the same result. All
-// numbers on the way have 16 bits, so that vectors hold many of them.
+// RGB and full-range YCbCr with levels from 0 to 255, in whole numbers: every processor gives the same result. Both
+// factors of each product have 16 bits, which is what vectors multiply best.
 
 struct YCbCr {
   uint16_t y, cb, cr;
@@ -13,78 +13,44 @@ struct YCbCr {
 
 namespace internal {
 
-constexpr int64_t DivideDown(int64_t a, int64_t b) { return a / b - (a % b < 0); }
+// Weights are in 1/65535, and levels are multiplied by 257, which makes them up to 65535. In the sum of their products,
+// one level of the result is this much:
+constexpr int64_t kLevel = (1 << 24) - 1;
+constexpr int64_t kHalf = 32768;  // the middle of Cb and Cr
 
-// weight x level + kAdded = 65536 whole + 256 high + low
-template <int weight>
-struct WeightedLevel {
-  static constexpr int kWhole = DivideDown(weight + 32768, 65536);
-  static constexpr int kRest = weight - 65536 * kWhole;
-  // Instead of a negative rest of the weight, the same for 255 - level.
-  static constexpr int kAdded = kRest < 0 ? -255 * kRest : 0;
+// sum / kLevel, rounded down. Such a quotient is (sum + 1 + quotient) / 2^24; on the right an estimate will do.
+inline uint16_t ToLevel(uint32_t sum) { return (sum + 1 + ((sum + 1) >> 24)) >> 24; }
 
-  explicit WeightedLevel(uint16_t level) : whole(kWhole * level) {
-    const uint16_t factor = kRest < 0 ? 255 - level : level;
-    constexpr uint16_t rest = kRest < 0 ? -kRest : kRest;
-    high = uint32_t{static_cast<uint16_t>(factor << 8)} * rest >> 16;
-    low = static_cast<uint16_t>(factor * rest) & 255;
-  }
-
-  uint16_t whole, high, low;
-};
-
-// Here `high` would become so large that sums don't fit.
-template <>
-struct WeightedLevel<32768> {
-  static constexpr int kAdded = 0;
-  explicit WeightedLevel(uint16_t level) : whole(level / 2), high(level % 2 * 128), low(0) {}
-  uint16_t whole, high, low;
-};
-
-// (257 (weight_a a + weight_b b + weight_c c) + offset) / (2^24 - 1), rounded down: levels as if they had 16 bits,
-// weights in 1/65535. Exact from 0 to 255.
-template <int weight_a, int weight_b, int weight_c, int64_t offset>
-int16_t SumOfLevels(uint16_t a, uint16_t b, uint16_t c) {
-  using A = WeightedLevel<weight_a>;
-  using B = WeightedLevel<weight_b>;
-  using C = WeightedLevel<weight_c>;
-  constexpr int64_t kOffset = offset - int64_t{257} * (A::kAdded + B::kAdded + C::kAdded);
-  constexpr int kAdded = DivideDown(kOffset, 257);
-  constexpr int kWhole = DivideDown(kAdded, 65536), kRest = kAdded - 65536 * kWhole;
-  constexpr int kPositive = 512;  // keeps `whole` from becoming negative
-
-  const A from_a(a);
-  const B from_b(b);
-  const C from_c(c);
-  const uint16_t whole = from_a.whole + from_b.whole + from_c.whole + (kWhole + kPositive);
-  const uint16_t high = from_a.high + from_b.high + from_c.high + kRest / 256;
-  const uint16_t low = from_a.low + from_b.low + from_c.low + kRest % 256;
-
-  // The quotient is (n + quotient + 1) / 2^24 for a numerator n. On the right an estimate will do.
-  const uint16_t estimate = whole + high / 256 - kPositive;
-  constexpr int kLast = kOffset - int64_t{257} * kAdded + 1;
-  const uint16_t carry = static_cast<uint16_t>(low + estimate + kLast) / 256;
-  const uint16_t next_carry = static_cast<uint16_t>(low + high + carry) / 256;
-  return whole + static_cast<uint16_t>(whole + high + next_carry) / 256 - (kPositive + kPositive / 256);
-}
-
-template <int cb_weight, int cr_weight>
-uint8_t ToChannel(const YCbCr& color) {
-  constexpr int64_t kOffset = 32767 - int64_t{32768} * (cb_weight + cr_weight);
-  const int16_t level = SumOfLevels<65535, cb_weight, cr_weight, kOffset>(color.y, color.cb, color.cr);
+// The same for levels as they are: multiplied by 257, their sum wouldn't fit. So that must divide what is added, the 1
+// above included. kShift levels more make it so, or so nearly that every colour is exact, and keep the sum positive.
+template <int chroma_weights, int kShift>
+inline uint8_t ToChannel(uint32_t sum) {
+  constexpr int64_t kAdded = 32767 + 1 - kHalf * chroma_weights + kShift * kLevel;
+  sum += static_cast<uint32_t>((kAdded + 128) / 257);
+  const int16_t level = ((sum + ((sum + (sum >> 16)) >> 8)) >> 16) - kShift;
   return std::min<int16_t>(std::max<int16_t>(level, 0), 255);
 }
 
+// For weights beyond 65535.
+inline uint16_t Twice(uint16_t level) { return 2 * level; }
+
 }  // namespace internal
 
-inline YCbCr ToYCbCr(uint8_t r, uint8_t g, uint8_t b) {
-  constexpr int64_t kNeutral = int64_t{32768} * 65535 - 1;
-  const auto level = [](int16_t sum) { return static_cast<uint16_t>(sum); };
-  return {level(internal::SumOfLevels<19595, 38469, 7471, 32767>(r, g, b)),
-          level(internal::SumOfLevels<-11075, -21692, 32768, kNeutral>(r, g, b)),
-          level(internal::SumOfLevels<32768, -27459, -5308, kNeutral>(r, g, b))};
+inline YCbCr ToYCbCr(uint8_t red, uint8_t green, uint8_t blue) {
+  using internal::ToLevel;
+  constexpr uint32_t kNeutral = internal::kHalf * 65535 - 1;
+  const uint16_t r = 257 * red, g = 257 * green, b = 257 * blue;
+  return {ToLevel(32767 + 19595u * r + 38469u * g + 7471u * b),
+          ToLevel(kNeutral - 11075u * r - 21692u * g + 32768u * b),
+          ToLevel(kNeutral + 32768u * r - 27459u * g - 5308u * b)};
 }
 
-inline uint8_t RedOf(const YCbCr& color) { return internal::ToChannel<61, 91880>(color); }
-inline uint8_t GreenOf(const YCbCr& color) { return internal::ToChannel<-22544, -46792>(color); }
-inline uint8_t BlueOf(const YCbCr& color) { return internal::ToChannel<116128, 65>(color); }
+inline uint8_t RedOf(const YCbCr& c) {
+  return internal::ToChannel<61 + 91880, 403>(65535u * c.y + 61u * c.cb + 45940u * internal::Twice(c.cr));
+}
+inline uint8_t GreenOf(const YCbCr& c) {
+  return internal::ToChannel<-22544 - 46792, 308>(65535u * c.y - 22544u * c.cb - 46792u * c.cr);
+}
+inline uint8_t BlueOf(const YCbCr& c) {
+  return internal::ToChannel<116128 + 65, 250>(65535u * c.y + 58064u * internal::Twice(c.cb) + 65u * c.cr);
+}
