@@ -1,48 +1,8 @@
 #include "patch_detectors/vlf/CellShapes.h"
 
-#include <utility>
-
 #include "foundation/ert/Error.h"
 
-constexpr vlf_CellShape vlf_cellShapes[] = {
-    {2, 1, {1, -1}},
-    {3, 1, {1, -2, 1}},
-    {4, 1, {1, -1, -1, 1}},
-    {1, 2, {1, -1}},
-    {1, 3, {1, -2, 1}},
-    {1, 4, {1, -1, -1, 1}},
-    {3, 3, {1, 1, 1, 1, -8, 1, 1, 1, 1}},
-    {2, 2, {1, -1, -1, 1}},
-    {2, 2, {1, -3, 1, 1}},
-    {2, 2, {1, 1, 1, -3}},
-    {2, 2, {1, 1, -3, 1}},
-    {2, 2, {-3, 1, 1, 1}},
-    {3, 2, {1, -5, 1, 1, 1, 1}},
-    {3, 2, {1, 1, 1, 1, -5, 1}},
-    {2, 3, {1, 1, 1, -5, 1, 1}},
-    {2, 3, {1, 1, -5, 1, 1, 1}},
-    {3, 2, {1, -1, 1, -1, 1, -1}},
-    {2, 3, {1, -1, -1, 1, 1, -1}},
-    {1, 1, {1}},
-};
-
 namespace {
-
-// The corners of the shape that count, written out for each shape.
-template <int32 shape>
-uint32 cellSum(const int32* cornerA, int32 colStepA, int32 rowStepA) {
-  uint32 sum = 0;
-  const auto add = [&]<int32 row, int32 col>() {
-    constexpr int32 weight = vlf_cellShapes[shape].cornerWeight(row, col);
-    if constexpr (weight != 0) sum += weight * uint32(cornerA[row * rowStepA + col * colStepA]);
-  };
-  constexpr int32 cols = vlf_cellShapes[shape].cols + 1, rows = vlf_cellShapes[shape].rows + 1;
-  [&]<int32... corner>(std::integer_sequence<int32, corner...>) {
-    (add.template operator()<corner / cols, corner % cols>(), ...);
-  }
-  (std::make_integer_sequence<int32, cols * rows>());
-  return sum;
-}
 
 constexpr vlf_CellShape moved(const vlf_CellShape& shapeA, vlf_Move moveA) {
   vlf_CellShape result = vlf_isTurn(moveA) ? vlf_CellShape{shapeA.rows, shapeA.cols, {}} : shapeA;
@@ -69,9 +29,10 @@ constexpr bool isEqual(const vlf_CellShape& aA, const vlf_CellShape& bA, int32 s
 }  // namespace
 
 const vlf_CellSumFPtr vlf_cellSums[] = {
-    cellSum<0>,  cellSum<1>,  cellSum<2>,  cellSum<3>,  cellSum<4>,  cellSum<5>,  cellSum<6>,
-    cellSum<7>,  cellSum<8>,  cellSum<9>,  cellSum<10>, cellSum<11>, cellSum<12>, cellSum<13>,
-    cellSum<14>, cellSum<15>, cellSum<16>, cellSum<17>, cellSum<18>,
+    vlf_cellSum<0>,  vlf_cellSum<1>,  vlf_cellSum<2>,  vlf_cellSum<3>,  vlf_cellSum<4>,
+    vlf_cellSum<5>,  vlf_cellSum<6>,  vlf_cellSum<7>,  vlf_cellSum<8>,  vlf_cellSum<9>,
+    vlf_cellSum<10>, vlf_cellSum<11>, vlf_cellSum<12>, vlf_cellSum<13>, vlf_cellSum<14>,
+    vlf_cellSum<15>, vlf_cellSum<16>, vlf_cellSum<17>, vlf_cellSum<18>,
 };
 
 vlf_MovedShape vlf_moveShape(int32 shapeA, vlf_Move moveA) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "foundation/ert/Types.h"
 
 // The patterns of equal cells, such as a bright one beside a dark one, whose weighted sum of pixels a rectangle feature
@@ -24,10 +26,46 @@ struct vlf_CellShape {
   }
 };
 
-extern const vlf_CellShape vlf_cellShapes[vlf_CELL_SHAPES];
+inline constexpr vlf_CellShape vlf_cellShapes[vlf_CELL_SHAPES] = {
+    {2, 1, {1, -1}},
+    {3, 1, {1, -2, 1}},
+    {4, 1, {1, -1, -1, 1}},
+    {1, 2, {1, -1}},
+    {1, 3, {1, -2, 1}},
+    {1, 4, {1, -1, -1, 1}},
+    {3, 3, {1, 1, 1, 1, -8, 1, 1, 1, 1}},
+    {2, 2, {1, -1, -1, 1}},
+    {2, 2, {1, -3, 1, 1}},
+    {2, 2, {1, 1, 1, -3}},
+    {2, 2, {1, 1, -3, 1}},
+    {2, 2, {-3, 1, 1, 1}},
+    {3, 2, {1, -5, 1, 1, 1, 1}},
+    {3, 2, {1, 1, 1, 1, -5, 1}},
+    {2, 3, {1, 1, 1, -5, 1, 1}},
+    {2, 3, {1, 1, -5, 1, 1, 1}},
+    {3, 2, {1, -1, 1, -1, 1, -1}},
+    {2, 3, {1, -1, -1, 1, 1, -1}},
+    {1, 1, {1}},
+};
 
-// The weighted sum of pixels over each shape. cornerA is the element of the integral image at its upper left corner;
-// the steps lead from there to the elements one cell to the right and one below.
+// The weighted sum of pixels over a shape. cornerA is the element of the integral image at its upper left corner; the
+// steps lead from there to the elements one cell to the right and one below. Only the corners that count are read.
+template <int32 shape>
+uint32 vlf_cellSum(const int32* cornerA, int32 colStepA, int32 rowStepA) {
+  uint32 sum = 0;
+  const auto add = [&]<int32 row, int32 col>() {
+    constexpr int32 weight = vlf_cellShapes[shape].cornerWeight(row, col);
+    if constexpr (weight != 0) sum += weight * uint32(cornerA[row * rowStepA + col * colStepA]);
+  };
+  constexpr int32 cols = vlf_cellShapes[shape].cols + 1, rows = vlf_cellShapes[shape].rows + 1;
+  [&]<int32... corner>(std::integer_sequence<int32, corner...>) {
+    (add.template operator()<corner / cols, corner % cols>(), ...);
+  }
+  (std::make_integer_sequence<int32, cols * rows>());
+  return sum;
+}
+
+// The same for each shape.
 using vlf_CellSumFPtr = uint32 (*)(const int32* cornerA, int32 colStepA, int32 rowStepA);
 extern const vlf_CellSumFPtr vlf_cellSums[vlf_CELL_SHAPES];
 

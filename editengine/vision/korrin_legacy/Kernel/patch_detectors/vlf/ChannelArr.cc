@@ -1,5 +1,7 @@
 #include "patch_detectors/vlf/ChannelArr.h"
 
+#include <numeric>
+
 namespace {
 
 ert_TmplPtr<vlf_AnyFeature> copyOf(const vlf_AnyFeature& featureA) {
@@ -61,6 +63,8 @@ void vlf_ChannelArr::init(float rollStartA, float rollRangeA, int32 patchWidthA,
     mirrored->mirror(0);
     addTurned(*mirrored);
   }
+  selectedE->resize(size());
+  std::iota(selectedE->begin(), selectedE->end(), 0);
 }
 
 void vlf_ChannelArr::relaxStages(int32 stagesA) const {
@@ -87,12 +91,4 @@ void vlf_ChannelArr::selectByPose(const vlf_ChannelArr& preA) const {
     };
     if (std::any_of(preA.selectedE->begin(), preA.selectedE->end(), matches)) selectedE->push_back(i);
   }
-}
-
-void vlf_ChannelArr::evaluateSelected(const vlf_Patch& patchA, vlf_HitList& hitsA) const {
-  for (const int32 i : *selectedE) hitsA.evaluate(channel(i), patchA, i);
-}
-
-void vlf_ChannelArr::evaluateAll(const vlf_Patch& patchA, vlf_HitList& hitsA) const {
-  for (int32 i = 0; i < size(); ++i) hitsA.evaluate(channel(i), patchA, i);
 }

@@ -30,9 +30,8 @@ class vlf_ChannelArr : public ebs_Object {
   int32 prescreen(const vlf_Patch& patchA, float minVarianceA) const;
   // Selects the channels for the pose of any that is selected in another stage.
   void selectByPose(const vlf_ChannelArr& preA) const;
-  // Record what the selected channels, or all, say about a window.
-  void evaluateSelected(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
-  void evaluateAll(const vlf_Patch& patchA, vlf_HitList& hitsA) const;
+  // The numbers of the channels selected last; after init, of all.
+  std::span<const int32> selected() const { return *selectedE; }
 
  protected:
   ebs_ObjectList featureListE;  // features of the library's own kind

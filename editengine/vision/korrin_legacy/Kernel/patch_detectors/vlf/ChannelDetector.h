@@ -28,7 +28,8 @@ class vlf_ChannelDetector : public vlf_ScanDetector {
   bool changeSensitivity(float sensitivityA) override;
 
  protected:
-  void look(Scan& scanA, int32 xA, int32 yA) const override;
+  bool prescreens() const override { return !channelsE->prescan.empty(); }
+  std::span<const int32> select(const vlf_Patch& windowA) const override;
   const vlf_Feature& channel(int32 indexA) const override { return *channelsE->main[indexA]; }
 
  private:
@@ -56,7 +57,7 @@ class vlf_ChannelDetector : public vlf_ScanDetector {
   struct Channels {
     std::vector<ebs_RefTo<vlf_Feature>> prescan;  // none, or one for each main channel
     std::vector<ebs_RefTo<vlf_Feature>> main;
-    std::vector<bool> isSelected;  // by the prescan of the last position
+    std::vector<int32> selected;  // of main, by the prescan of the last window, or all
   };
   mutable ert_Scratch<Channels> channelsE;
   mutable float invAreaE = 0;

@@ -85,6 +85,10 @@ class vlf_CompactFeature : public Feature {
   // With accThrPtrA, a window whose activity exceeds its stage's threshold there is accepted at once.
   template <class Function>
   int32 runStages(vlf_Opinion& opinionA, Function addStageA, const float* accThrPtrA = nullptr) const;
+  // The steps of the latter: what an opinion says before the first stage, and whether the window goes on to the next
+  // with the activity that it has after one.
+  void start(vlf_Opinion& opinionA) const;
+  bool passes(int32 stageA, float activityA, vlf_Opinion& opinionA, const float* accThrPtrA = nullptr) const;
   // The addStage of features whose atoms answer with a float each.
   auto atomAdder(const vlf_Patch& patchA) const {
     return [this, &patchA](float activityA, Stage stageA) {
@@ -93,20 +97,21 @@ class vlf_CompactFeature : public Feature {
     };
   }
 
+  int32 stageSize(int32 stageA) const { return static_cast<uint16>(stageSizeArrE[stageA]); }
+
   int32 patchWidthE = 0;
   int32 patchHeightE = 0;
   float minVarianceE = 0;
+  int32 activeStagesE = 0;
   ebs_ShortArr stageSizeArrE;  // atoms in each stage, as unsigned numbers
   ebs_FloatArr rejThrArrE;
   ert_TmplArr<Atom> atomsE;
 
  private:
-  int32 stageSize(int32 stageA) const { return static_cast<uint16>(stageSizeArrE[stageA]); }
   void moveAtoms(vlf_Move moveA);
 
   ebs_FloatArr fprArrE;
   typename Feature::Specs specsE;
-  int32 activeStagesE = 0;
 };
 
 template <class Self, class Atom, class Feature>
@@ -205,25 +210,34 @@ template <class Self, class Atom, class Feature>
 template <class Function>
 int32 vlf_CompactFeature<Self, Atom, Feature>::runStages(vlf_Opinion& opinionA, Function addStageA,
                                                          const float* accThrPtrA) const {
-  float activity = opinionA.activityE, confidence = opinionA.confidenceE;
+  start(opinionA);
   const Atom* atom = atomsE.begin();
-  int32 status = activeStagesE < 0 ? vlf_Opinion::REJECTED : vlf_Opinion::PASSED;
-  int32 stage = 0;
-  for (; stage < activeStagesE; atom += stageSize(stage++)) {
-    activity = addStageA(activity, Stage(atom, stageSize(stage)));
-    if (activity < rejThrArrE[stage]) {
-      status = vlf_Opinion::REJECTED;
-      break;
-    }
-    confidence += activity - rejThrArrE[stage];
-    if (accThrPtrA && activity > accThrPtrA[stage]) {
-      status = vlf_Opinion::ACCEPTED_EARLY;
-      break;
-    }
+  for (int32 stage = 0; stage < activeStagesE; atom += stageSize(stage++)) {
+    const float activity = addStageA(opinionA.activityE, Stage(atom, stageSize(stage)));
+    if (!passes(stage, activity, opinionA, accThrPtrA)) break;
   }
-  opinionA.activityE = activity;
-  opinionA.confidenceE = confidence;
-  opinionA.stageE += stage;
+  return opinionA.statusE;
+}
+
+template <class Self, class Atom, class Feature>
+void vlf_CompactFeature<Self, Atom, Feature>::start(vlf_Opinion& opinionA) const {
   opinionA.stagesE += std::max(activeStagesE, 0);
-  return opinionA.statusE = status;
+  opinionA.statusE = activeStagesE < 0 ? vlf_Opinion::REJECTED : vlf_Opinion::PASSED;
+}
+
+template <class Self, class Atom, class Feature>
+bool vlf_CompactFeature<Self, Atom, Feature>::passes(int32 stageA, float activityA, vlf_Opinion& opinionA,
+                                                     const float* accThrPtrA) const {
+  opinionA.activityE = activityA;
+  if (activityA < rejThrArrE[stageA]) {
+    opinionA.statusE = vlf_Opinion::REJECTED;
+    return false;
+  }
+  opinionA.confidenceE += activityA - rejThrArrE[stageA];
+  if (accThrPtrA && activityA > accThrPtrA[stageA]) {
+    opinionA.statusE = vlf_Opinion::ACCEPTED_EARLY;
+    return false;
+  }
+  ++opinionA.stageE;
+  return true;
 }

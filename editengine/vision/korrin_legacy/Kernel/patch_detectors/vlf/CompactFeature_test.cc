@@ -3,11 +3,13 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <set>
 #include <sstream>
 
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/TestImages.h"
 #include "patch_detectors/vlf/Library.h"
+#include "patch_detectors/vlf/Picture.h"
 
 namespace {
 
@@ -135,6 +137,42 @@ TEST_F(vlf_CompactAtoms, RectanglesCompareTheirCells) {
                           "inv area = 0.00138888889 min variance = 0 stage size arr = ebs_ShortArr ( 1 ) ", text.str()),
                  8 + value / deviation * 20 / 1024);
   }
+}
+
+TEST_F(vlf_CompactAtoms, RectanglesSeeTheSameInManyWindowsAsInEach) {
+  std::ostringstream text;
+  text << "vlf_CompactRectFeature 1.00 patch width = 24 patch height = 30 inv area = 0.00138888889 min variance = 0 "
+          "stage size arr = ebs_ShortArr ( 5, 14, 38 ) rej thr arr = ebs_FloatArr ( 38, 155, 468 ) "
+       << ebs_changed(kSpecs, "active stages = 1", "active stages = 3");
+  for (int32 i = 0; i < 3 * vlf_CELL_SHAPES; ++i) {
+    const int32 type = i % vlf_CELL_SHAPES;
+    text << Atom(randomE, vlf_cellShapes[type].cols, vlf_cellShapes[type].rows).text() << " type = " << type
+         << " arg offset = 134217728 arg weight = 20 " << kAnswers;
+  }
+  const ebs_ObjectPtr object = ebs_objectFrom(text.str());
+  const auto& feature = dynamic_cast<const vlf_Feature&>(*object);
+
+  vlf_Picture picture;
+  picture.pixelsE = eim_testPicture(kWidth + 30, kHeight + 10);
+  picture.prepare({kWidth, kHeight});
+  std::set<uint32> stages;
+  for (const int32 part : {1, 4, 100}) {  // of the windows
+    std::vector<ets_Int2DVec> corners;
+    for (int32 y = 0; y <= 10; ++y) {
+      for (int32 x = 0; x <= 30; ++x) {
+        if (randomE.below(part) == 0) corners.emplace_back(x, y);
+      }
+    }
+    std::vector<vlf_Opinion> opinions(corners.size());
+    feature.evaluateAll(picture.window(3, 2), corners, opinions);
+    for (size_t i = 0; i < corners.size(); ++i) {
+      vlf_Opinion expected;
+      feature.evaluate(picture.window(corners[i].x, corners[i].y), expected);
+      EXPECT_TRUE(opinions[i].hasSameFields(expected)) << corners[i].x << " " << corners[i].y;
+      stages.insert(expected.stageE);
+    }
+  }
+  EXPECT_EQ(stages.size(), 4);
 }
 
 TEST_F(vlf_CompactAtoms, QuadsCompareBrightAndDarkCells) {

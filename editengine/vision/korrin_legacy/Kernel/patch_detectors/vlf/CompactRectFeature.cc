@@ -1,5 +1,47 @@
 #include "patch_detectors/vlf/CompactRectFeature.h"
 
+#include <array>
+#include <utility>
+#include <vector>
+
+namespace {
+
+// Windows side by side, at which atoms look together.
+constexpr int32 kGroupSize = 4;
+struct Group {
+  const int32* sumPtr = nullptr;       // the integral image at the first one's upper left corner
+  int32 norms[kGroupSize] = {};        // 2^14 / the standard deviation of each
+  uint32 activities[kGroupSize] = {};  // of all atoms so far, with 16 fractional bits
+};
+
+// Adds the activities of an atom with this shape. cornerA leads from a window's upper left corner to that of the cells.
+template <int32 shape>
+void addActivities(const vlf_RectPattern& patternA, int32 cornerA, int32 colStepA, int32 rowStepA,
+                   std::span<Group> groupsA) {
+  const vlf_RectPattern pattern = patternA;  // not read again for each group
+  const uint32 unit = vlf_shifted(1, pattern.actShiftE);
+  for (size_t index = 0; index < groupsA.size(); ++index) {
+    Group& group = groupsA[index];
+    const int32* const corner = group.sumPtr + cornerA;
+    int32 answers[kGroupSize], activities[kGroupSize];
+    // The compiler makes vectors only of loops that it hasn't unrolled before.
+#pragma GCC unroll 1
+    for (int32 i = 0; i < kGroupSize; ++i) {
+      answers[i] = pattern.answer(vlf_cellSum<shape>(corner + i, colStepA, rowStepA), group.norms[i]);
+    }
+    for (int32 i = 0; i < kGroupSize; ++i) activities[i] = patternA.actArrE[answers[i]];
+#pragma GCC unroll 1
+    for (int32 i = 0; i < kGroupSize; ++i) group.activities[i] += static_cast<uint32>(activities[i]) * unit;
+  }
+}
+
+constexpr auto kAddActivities = []<int32... shape>(std::integer_sequence<int32, shape...>) {
+  return std::array{&addActivities<shape>...};
+}
+(std::make_integer_sequence<int32, vlf_CELL_SHAPES>());
+
+}  // namespace
+
 int32 vlf_rectNorm(float varianceA) {
   // A flat window has no standard deviation. No other window of at most 255 x 255 pixels has less variance than this.
   constexpr float kLeastVariance = 1.0f / 65536;
@@ -46,4 +88,60 @@ void vlf_CompactRectFeature::fields(ebs_Fields& fieldsA) {
   fieldsA("rej thr arr =     ", rejThrArrE);
   lastFields(fieldsA, "fpr arr = ", "specs =   ");
   if (fieldsA.reading()) checkIntegrity();
+}
+
+void vlf_CompactRectFeature::evaluateAll(const vlf_Patch& patchA, std::span<const ets_Int2DVec> cornersA,
+                                         std::span<vlf_Opinion> opinionsA) const {
+  const auto wayTo = [&patchA](const ets_Int2DVec& corner) {
+    return corner.x - patchA.xE + (corner.y - patchA.yE) * patchA.intWidthE;
+  };
+  // A group may contain windows that nobody asked for, but none before the first or behind the last.
+  if (cornersA.empty() || wayTo(cornersA.back()) - wayTo(cornersA.front()) < kGroupSize - 1) {
+    return vlf_Feature::evaluateAll(patchA, cornersA, opinionsA);
+  }
+  const int32* const lastGroup = patchA.sumPtrE + wayTo(cornersA.back()) - (kGroupSize - 1);
+
+  struct Window {
+    const int32* sumPtr;
+    int32 norm;
+    vlf_Opinion* opinion;
+    const uint32* activity = nullptr;  // of the last stage, in the window's group
+  };
+  std::vector<Window> windows;  // those that no stage has rejected
+  windows.reserve(cornersA.size());
+  vlf_Patch patch = patchA;
+  for (size_t i = 0; i < cornersA.size(); ++i) {
+    patch.sumPtrE = patchA.sumPtrE + wayTo(cornersA[i]);
+    patch.squareSumPtrE = patchA.squareSumPtrE + wayTo(cornersA[i]);
+    const float variance = patch.variance(invAreaE, groundVarianceE);
+    if (variance < minVarianceE) {
+      opinionsA[i].statusE = vlf_Opinion::REJECTED;
+    } else {
+      start(opinionsA[i]);
+      windows.push_back({patch.sumPtrE, vlf_rectNorm(variance), &opinionsA[i]});
+    }
+  }
+
+  std::vector<Group> groups;
+  groups.reserve(windows.size());
+  const vlf_CompactRectData* atom = atomsE.begin();
+  for (int32 stage = 0; stage < activeStagesE && !windows.empty(); ++stage) {
+    groups.clear();
+    for (Window& window : windows) {
+      if (groups.empty() || window.sumPtr >= groups.back().sumPtr + kGroupSize) {
+        groups.push_back({std::min(window.sumPtr, lastGroup)});
+      }
+      Group& group = groups.back();
+      const auto place = window.sumPtr - group.sumPtr;
+      group.norms[place] = window.norm;
+      window.activity = &group.activities[place];
+    }
+    for (const auto* const end = atom + stageSize(stage); atom < end; ++atom) {
+      const vlf_Cells cells = atom->cells(patchA);
+      kAddActivities[atom->typeE](*atom, cells.sumPtr - patchA.sumPtrE, cells.colStep, cells.rowStep, groups);
+    }
+    std::erase_if(windows, [&](const Window& window) {
+      return !passes(stage, addStage(window.opinion->activityE, *window.activity), *window.opinion);
+    });
+  }
 }

@@ -12,18 +12,22 @@ struct vlf_RectPattern {
   void move(vlf_Move moveA);
   // normA is 2^14 / the standard deviation.
   int32 activity(const vlf_Cells& cellsA, int32 normA) const {
-    const uint32 sum = vlf_cellSums[typeE](cellsA.sumPtr, cellsA.colStep, cellsA.rowStep) * argWeightE;
-    const int32 argument = static_cast<int32>(sum * static_cast<uint32>(normA) + static_cast<uint32>(argOffsetE));
-    return vlf_shifted(actArrE[std::clamp(argument >> 24, 0, 15)], actShiftE);
+    const uint32 sum = vlf_cellSums[typeE](cellsA.sumPtr, cellsA.colStep, cellsA.rowStep);
+    return vlf_shifted(actArrE[answer(sum, normA)], actShiftE);
+  }
+  // Which answer the sum of the cells chooses.
+  int32 answer(uint32 sumA, int32 normA) const {
+    const uint32 argument = sumA * argWeightE * static_cast<uint32>(normA) + static_cast<uint32>(argOffsetE);
+    return std::clamp(static_cast<int32>(argument) >> 24, 0, 15);
   }
   // The last fields of such atoms.
   void answerFields(ebs_Fields& fieldsA);
 
-  uint8 typeE = 0;  // one of vlf_cellShapes
-  uint8 actShiftE = 0;
-  uint16 argWeightE = 0;
   int8 actArrE[16] = {};
   int32 argOffsetE = 0;
+  uint16 argWeightE = 0;
+  uint8 typeE = 0;  // one of vlf_cellShapes
+  uint8 actShiftE = 0;
 };
 
 // 2^14 / the standard deviation.
@@ -53,16 +57,20 @@ class vlf_RectCascade : public vlf_CompactFeature<Self, Atom, Feature> {
   }
 
  protected:
+  // The activity with that of a stage, whose atoms are summed in integers with 16 fractional bits.
+  static float addStage(float activityA, uint32 stageA) {
+    return static_cast<float>(activityA + static_cast<int32>(stageA) / 65536.0);
+  }
+
   float invAreaE = 0;  // 1 / ( patch width x patch height )
   float groundVarianceE = 0;
 
  private:
-  // An activity with 16 fractional bits is added as a whole stage, so that its atoms are summed in integers.
   static auto stageAdder(const vlf_Patch& patchA, int32 normA) {
     return [&patchA, normA](float activityA, std::span<const Atom> stageA) {
       uint32 sum = 0;
       for (const Atom& atom : stageA) sum += static_cast<uint32>(atom.activity(atom.cells(patchA), normA));
-      return static_cast<float>(activityA + static_cast<int32>(sum) / 65536.0);
+      return addStage(activityA, sum);
     };
   }
 };
@@ -79,4 +87,6 @@ class vlf_CompactRectFeature : public vlf_RectCascade<vlf_CompactRectFeature, vl
   ebs_CLASS(vlf_CompactRectFeature);
 
   void fields(ebs_Fields& fieldsA) override;
+  void evaluateAll(const vlf_Patch& patchA, std::span<const ets_Int2DVec> cornersA,
+                   std::span<vlf_Opinion> opinionsA) const override;
 };

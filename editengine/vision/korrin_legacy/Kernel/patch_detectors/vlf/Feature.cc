@@ -44,6 +44,15 @@ void vlf_AnyFeature::checkIntegrity() const {
   refuseMissing("void vlf_Feature::checkIntegrity() const", kCannotChange);
 }
 
+void vlf_AnyFeature::evaluateAll(const vlf_Patch& patchA, std::span<const ets_Int2DVec> cornersA,
+                                 std::span<vlf_Opinion> opinionsA) const {
+  vlf_Patch window = patchA;
+  for (size_t i = 0; i < cornersA.size(); ++i) {
+    window.move(cornersA[i].x - window.xE, cornersA[i].y - window.yE);
+    opinionsA[i].statusE = evaluate(window, opinionsA[i]);
+  }
+}
+
 int32 vlf_AnyFeature::accept(const vlf_Patch& patchA) const {
   vlf_Opinion opinion;
   return evaluate(patchA, opinion);

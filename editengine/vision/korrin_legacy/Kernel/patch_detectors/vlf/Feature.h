@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "foundation/ebs/ObjectRef.h"
 #include "patch_detectors/vlf/Opinion.h"
 #include "patch_detectors/vlf/Patch.h"
@@ -39,6 +41,10 @@ class vlf_AnyFeature : public ebs_Object {
   virtual float activity(const vlf_Patch& patchA) const = 0;
   // Runs the stages and adds what they say to the opinion. Returns its new status.
   virtual int32 evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const = 0;
+  // The same for several windows of patchA's picture, each with an opinion of its own. Their upper left corners go from
+  // row to row, and in each from left to right.
+  virtual void evaluateAll(const vlf_Patch& patchA, std::span<const ets_Int2DVec> cornersA,
+                           std::span<vlf_Opinion> opinionsA) const;
   // The status alone.
   virtual int32 accept(const vlf_Patch& patchA) const;
   // The same two for callers that know 1 / the standard deviation of the window's pixels. Not every feature uses it.

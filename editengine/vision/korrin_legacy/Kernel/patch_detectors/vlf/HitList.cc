@@ -59,15 +59,11 @@ void vlf_HitList::setPicture(const ets_Float2DVec& cornerA, float scaleA) {
   scaleE = scaleA;
 }
 
-void vlf_HitList::evaluate(const vlf_AnyFeature& featureA, const vlf_Patch& windowA, int32 channelA) {
-  vlf_Opinion opinion;
-  opinion.reset();
-  const bool isHit = featureA.evaluate(windowA, opinion) != vlf_Opinion::REJECTED;
-  const bool isBest = opinion.confidenceE > bestE.actE;
-  if (!isHit && !isBest) return;
+void vlf_HitList::add(const vlf_Opinion& opinionA, const vlf_AnyFeature& featureA, const ets_Int2DVec& cornerA,
+                      int32 channelA) {
   const vlf_Specs& specs = featureA.specs();
-  const vde_DetInfo info({cornerE.x + windowA.xE * scaleE, cornerE.y + windowA.yE * scaleE, scaleE},
-                         opinion.confidenceE, specs.tiltE, specs.panE, specs.rollE, channelA, opinion.hitE);
-  if (isHit) hitsE.append(info);
-  if (isBest) bestE = info;
+  const vde_DetInfo info({cornerE.x + cornerA.x * scaleE, cornerE.y + cornerA.y * scaleE, scaleE}, opinionA.confidenceE,
+                         specs.tiltE, specs.panE, specs.rollE, channelA, opinionA.hitE);
+  if (opinionA.statusE != vlf_Opinion::REJECTED) hitsE.append(info);
+  if (info.actE > bestE.actE) bestE = info;
 }

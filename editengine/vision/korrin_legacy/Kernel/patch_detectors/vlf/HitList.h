@@ -28,8 +28,13 @@ class vlf_HitList {
  public:
   // From now on windows lie on a picture that was reduced by scaleA and has its corner at cornerA in the image.
   void setPicture(const ets_Float2DVec& cornerA, float scaleA);
-  // Asks a feature, the detector's channel of the given number, about a window.
-  void evaluate(const vlf_AnyFeature& featureA, const vlf_Patch& windowA, int32 channelA);
+  // Whether an opinion is a hit or the best so far.
+  bool wants(const vlf_Opinion& opinionA) const {
+    return opinionA.statusE != vlf_Opinion::REJECTED || opinionA.confidenceE > bestE.actE;
+  }
+  // Records what a feature, the detector's channel of the given number, said about the window with this upper left
+  // corner.
+  void add(const vlf_Opinion& opinionA, const vlf_AnyFeature& featureA, const ets_Int2DVec& cornerA, int32 channelA);
 
   const vde_DetInfoArr& hits() const { return hitsE; }
   // The window of the greatest confidence, rejected or not.

@@ -18,7 +18,7 @@ void vlf_Picture::fill(int32 rowA) {
 }
 
 void vlf_Picture::show(int32 firstRowA, int32 rowsA) {
-  if (firstRowA + rowsA <= firstRowE + rows()) return;
+  if (shows(firstRowA, rowsA)) return;
   const int32 shift = std::min(firstRowA - firstRowE, pixelsE.height() - rows() - firstRowE);
   for (eim_IntImage* sums : {&sumsE, &squareSumsE}) std::copy(sums->row(shift), sums->end(), sums->begin());
   firstRowE += shift;

@@ -8,7 +8,9 @@ class vlf_Picture {
  public:
   // To be called whenever the pixels have changed. The band has at most rowsA rows and begins with the first.
   void prepare(const vlf_PatchSize& windowSizeA, int32 rowsA = INT32_MAX);
-  // Moves the band until it contains the given rows. It must have room for them and not leave out any row.
+  // Whether the band contains the given rows.
+  bool shows(int32 firstRowA, int32 rowsA) const { return firstRowA + rowsA <= firstRowE + rows(); }
+  // Moves the band until it does. It must have room for them and not leave out any row.
   void show(int32 firstRowA, int32 rowsA);
   // The window with its upper left corner at a position, valid until the next call. It must lie in picture and band.
   const vlf_Patch& window(int32 xA, int32 yA) {

@@ -100,13 +100,57 @@ void vlf_ScanDetector::scanPicture(vlf_Picture& pictureA, const ets_IntRect& sec
   hitsA.setPicture(cornerA, scaleA);
   const std::vector<ets_IntRect> excluded = excludedPositions(sectionA, cornerA, scaleA);
   const int32 half = searchE->scanStep / 2;
-  Scan scan{pictureA, half, hitsA};
   const int32 lastX = pictureA.width() - width() - half, lastY = pictureA.height() - height() - half;
+  constexpr size_t kTogether = 1000;  // with so many windows at once, what atoms prepare for them hardly counts
+  std::vector<ets_Int2DVec> corners;
   for (int32 y = half; y <= lastY; y += searchE->scanStep) {
-    pictureA.show(y - half, height() + 2 * half);
+    if (corners.size() >= kTogether || !pictureA.shows(y - half, height() + 2 * half)) {
+      look(pictureA, corners, hitsA);
+      corners.clear();
+      pictureA.show(y - half, height() + 2 * half);
+    }
     for (int32 x = half; x <= lastX; x += searchE->scanStep) {
       const auto contains = [x, y](const ets_IntRect& rect) { return rect.inside(x, y); };
-      if (std::none_of(excluded.begin(), excluded.end(), contains)) look(scan, x, y);
+      if (std::none_of(excluded.begin(), excluded.end(), contains)) corners.emplace_back(x, y);
+    }
+  }
+  look(pictureA, corners, hitsA);
+}
+
+void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const {
+  if (cornersA.empty()) return;
+  if (!prescreens()) {
+    const vlf_Patch& window = pictureA.window(cornersA[0].x, cornersA[0].y);
+    return evaluate(window, select(window), cornersA, hitsA);
+  }
+  const int32 half = searchE->scanStep / 2;
+  std::vector<ets_Int2DVec> around;
+  for (const ets_Int2DVec& corner : cornersA) {
+    const vlf_Patch& window = pictureA.window(corner.x, corner.y);
+    const std::span<const int32> channels = select(window);
+    if (channels.empty()) continue;
+    around.clear();
+    for (int32 y = corner.y - half; y <= corner.y + half; ++y) {
+      for (int32 x = corner.x - half; x <= corner.x + half; ++x) around.emplace_back(x, y);
+    }
+    evaluate(window, channels, around, hitsA);
+  }
+}
+
+void vlf_ScanDetector::evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA,
+                                std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const {
+  std::vector<vlf_Opinion> opinions(channelsA.size() * cornersA.size());
+  for (vlf_Opinion& opinion : opinions) opinion.reset();
+  std::span<vlf_Opinion> rest = opinions;
+  for (const int32 i : channelsA) {
+    channel(i).evaluateAll(patchA, cornersA, rest.first(cornersA.size()));
+    rest = rest.subspan(cornersA.size());
+  }
+  for (size_t window = 0; window < cornersA.size(); ++window) {
+    const vlf_Opinion* opinion = &opinions[window];
+    for (const int32 i : channelsA) {
+      if (hitsA.wants(*opinion)) hitsA.add(*opinion, channel(i), cornersA[window], i);
+      opinion += cornersA.size();
     }
   }
 }

@@ -32,21 +32,6 @@ class vlf_ScanDetector : public vde_Detector {
     int32 maxObjects = INT32_MAX;
   };
 
-  // A prepared picture at one scale. Windows on it may be up to half a scan step away from the grid.
-  struct Scan {
-    // Calls the function with each window up to half a scan step away from the position.
-    template <class Function>
-    void forWindowsAround(int32 xA, int32 yA, Function functionA) {
-      for (int32 y = yA - halfStep; y <= yA + halfStep; ++y) {
-        for (int32 x = xA - halfStep; x <= xA + halfStep; ++x) functionA(picture.window(x, y));
-      }
-    }
-
-    vlf_Picture& picture;
-    int32 halfStep;
-    vlf_HitList& hits;
-  };
-
   // Collects the hits in a region of the image, at growing scales below maxScaleA. Here: in grey images.
   virtual void scan(const eim_Image& imageA, const ets_IntRect& regionA, float maxScaleA, vlf_HitList& hitsA) const;
   // The same on one prepared picture, which shows a section of the image from cornerA on, reduced by scaleA.
@@ -56,9 +41,11 @@ class vlf_ScanDetector : public vde_Detector {
   // The reference graph, turned, scaled and moved as the detection says.
   bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
                  float& confA) const override;
-  // Evaluates the cascades at a position of the grid, and around it when only some are tried on the grid itself.
-  virtual void look(Scan& scanA, int32 xA, int32 yA) const = 0;
-  // The cascade that a hit's gdx names.
+  // Whether simpler cascades try the windows of the grid first.
+  virtual bool prescreens() const = 0;
+  // The numbers of the main cascades to run: all, or with prescreening those to run around a window of the grid.
+  virtual std::span<const int32> select(const vlf_Patch& windowA) const = 0;
+  // The main cascade of a number, which is also a hit's gdx.
   virtual const vlf_AnyFeature& channel(int32 indexA) const = 0;
 
   // The distance of the two reference nodes in the patch, which tells the scale of a distance in the image. Throws when
@@ -86,6 +73,11 @@ class vlf_ScanDetector : public vde_Detector {
   mutable ert_Scratch<Search> searchE;
 
  private:
+  // Looks at windows of the grid, row by row and from left to right.
+  void look(vlf_Picture& pictureA, std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const;
+  // Records what some cascades say about windows, in the same order.
+  void evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA, std::span<const ets_Int2DVec> cornersA,
+                vlf_HitList& hitsA) const;
   // Where on such a picture windows would show a part of what is to be left out.
   std::vector<ets_IntRect> excludedPositions(const ets_IntRect& sectionA, const ets_Float2DVec& cornerA,
                                              float scaleA) const;

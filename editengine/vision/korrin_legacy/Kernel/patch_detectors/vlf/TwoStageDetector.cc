@@ -23,14 +23,12 @@ void vlf_TwoStageDetector::init() const {
   startSearch(mainChannels().size() > 0 ? &first.channel(0) : nullptr);
 }
 
-void vlf_TwoStageDetector::look(Scan& scanA, int32 xA, int32 yA) const {
-  if (preChannels().size() == 0) {
-    mainChannels().evaluateAll(scanA.picture.window(xA, yA), scanA.hits);
-  } else if (preChannels().prescreen(scanA.picture.window(xA, yA), minVarianceE) > 0) {
+std::span<const int32> vlf_TwoStageDetector::select(const vlf_Patch& windowA) const {
+  if (prescreens()) {
+    if (preChannels().prescreen(windowA, minVarianceE) == 0) return {};
     mainChannels().selectByPose(preChannels());
-    scanA.forWindowsAround(xA, yA,
-                           [&](const vlf_Patch& window) { mainChannels().evaluateSelected(window, scanA.hits); });
   }
+  return mainChannels().selected();
 }
 
 bool vlf_TwoStageDetector::changeRange(float minDistA, float maxDistA) {

@@ -22,7 +22,8 @@ class vlf_TwoStageDetector : public vlf_ScanDetector {
   virtual const vlf_ChannelArr& mainChannels() const = 0;
   // For messages.
   virtual const char* processSignature() const = 0;
-  void look(Scan& scanA, int32 xA, int32 yA) const override;
+  bool prescreens() const override { return preChannels().size() > 0; }
+  std::span<const int32> select(const vlf_Patch& windowA) const override;
   const vlf_AnyFeature& channel(int32 indexA) const override { return mainChannels().channel(indexA); }
 
   float minDistanceE = 15;
