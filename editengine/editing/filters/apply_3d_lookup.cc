@@ -90,15 +90,13 @@ class ColorTable {
 
   static void Interpolate(const Corners* corners, RgbRow in, int width, uint8_t* __restrict out) {
     for (int i = 0; i < width; ++i) {
+      const Corners& c = corners[i];
       const uint16_t r = in.r[i] % 16, g = in.g[i] % 16, b = in.b[i] % 16;
-      const auto along_green = [&](uint16_t here, uint16_t next) -> uint16_t {
-        return WeighPair(here, 16 - r, r) * (16 - g) + WeighPair(next, 16 - r, r) * g;
-      };
-      const uint16_t here = along_green(corners[i].here, corners[i].next_green);
-      const uint16_t next = along_green(corners[i].next_blue, corners[i].next_both);
+      const uint16_t rest_r = 16 - r, rest_g = 16 - g, rest_b = 16 - b;
+      const uint16_t here = WeighPair(c.here, rest_r, r) * rest_g + WeighPair(c.next_green, rest_r, r) * g;
+      const uint16_t next = WeighPair(c.next_blue, rest_r, r) * rest_g + WeighPair(c.next_both, rest_r, r) * g;
       // The last step alone needs more than 16 bits. The sum is 16 x 16 x 16 times the level.
-      const uint16_t rest = 16 - b;
-      out[i] = (uint32_t{here} * rest + uint32_t{next} * b) >> 12;
+      out[i] = (uint32_t{here} * rest_b + uint32_t{next} * b) >> 12;
     }
   }
 

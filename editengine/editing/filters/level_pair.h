@@ -14,9 +14,10 @@ inline uint16_t LoadPair(const uint8_t* first) {
   return pair;
 }
 
-// The sum of both levels, each times its weight. Modulo 65536 the whole pair may stand for the first level when the
-// second one's weight makes up for it, which saves loops an instruction.
+// The sum of both levels, each times its weight.
 inline uint16_t WeighPair(uint16_t pair, uint16_t first_weight, uint16_t second_weight) {
+  const uint16_t second = pair >> 8;
+  // The same as (pair - 256 * second) * first_weight + second * second_weight, with an instruction less in loops.
   const uint16_t rest = second_weight - 256 * first_weight;
-  return pair * first_weight + (pair >> 8) * rest;
+  return pair * first_weight + second * rest;
 }

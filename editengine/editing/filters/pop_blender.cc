@@ -17,8 +17,8 @@ void WeighRow(const uint8_t* free_of_faces, float face_strength, float strength,
 void BlendRow(const uint8_t* in, const uint8_t* pop, const float* weights, int width, uint8_t* __restrict out) {
   for (int x = 0; x < width; ++x) {
     const int16_t detail = pop[x] - 128;
-    const int16_t level = static_cast<int>(in[x] + weights[x] * detail);
-    out[x] = std::min<int16_t>(std::max<int16_t>(level, 0), 255);
+    const int16_t level = in[x] + weights[x] * detail;
+    out[x] = std::clamp<int16_t>(level, 0, 255);
   }
 }
 

@@ -8,12 +8,12 @@
 
 namespace {
 
-// Both directions against the same sums in 64 bits.
+// All colours, in both directions, against the same sums in 64 bits.
 TEST(YCbCrTest, IsExact) {
   constexpr int64_t kOne = 65535, kLevel = (1 << 24) - 1;
-  for (int64_t a = 0; a < 256; a += 3) {
-    for (int64_t b = 0; b < 256; b += 3) {
-      for (int64_t c = 0; c < 256; c += 3) {
+  for (int64_t a = 0; a < 256; ++a) {
+    for (int64_t b = 0; b < 256; ++b) {
+      for (int64_t c = 0; c < 256; ++c) {
         const int64_t r = 257 * a, g = 257 * b, b16 = 257 * c;
         const YCbCr color = ToYCbCr(a, b, c);
         ASSERT_EQ(color.y, (19595 * r + 38469 * g + 7471 * b16 + 32767) / kLevel);
@@ -29,9 +29,6 @@ TEST(YCbCrTest, IsExact) {
       }
     }
   }
-  // Reds right at the limit between two levels.
-  EXPECT_EQ(RedOf({130, 138, 206}), 241);
-  EXPECT_EQ(RedOf({223, 155, 48}), 111);
 }
 
 TEST(RgbToYCbCrTest, FollowsTheJpegFormula) {

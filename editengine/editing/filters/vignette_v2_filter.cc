@@ -19,6 +19,8 @@ float FalloffExponential(float diameter) {
   return ldexpf((even + r * odd) + 1, power_of_two);
 }
 
+constexpr int kTileWidth = 256;
+
 // How much of a pixel's light is left: 255 in the clear disc, then falling smoothly to 0.
 class Mask {
  public:
@@ -27,51 +29,33 @@ class Mask {
     const float diagonal = sqrtf(int64_t{width} * width + int64_t{height} * height);
     const float falloff = VignetteFalloff(diameter);
     const float scale = 2 / (diagonal * (0.5f * diameter));
-    fall_ = {scale / falloff, 1 / scale, (falloff + 1) / scale};
+    start_ = 1 / scale;
+    end_ = (falloff + 1) / scale;
+    slope_ = scale / falloff;
   }
 
-  // First, for all rows.
-  int MeasureColumns(int width) {
-    if (const int status = columns_.Allocate("vignette_columns", width)) return status;
-    for (int x = 0; x < width; ++x) {
-      const float dx = x - center_x_;
-      columns_[x] = dx * dx;
-    }
-    return 0;
-  }
-
-  int ComputeRow(int y, int width, uint8_t* weights) const {
-    Scratch<float> radius;
-    if (const int status = radius.Allocate("vignette_radius", width)) return status;
+  // For a tile of row y that begins at column `left`.
+  void ComputeTile(int left, int y, int width, uint8_t* weights) const {
     const float dy = y - center_y_;
-    ComputeRadius(columns_.get(), dy * dy, width, radius.get());
-    ComputeWeights(radius.get(), fall_, width, weights);
-    return 0;
+    float radii[kTileWidth];
+    for (int i = 0; i < width; ++i) {
+      const float dx = left + i - center_x_;
+      radii[i] = dx * dx + dy * dy;
+    }
+    // A loop of its own: the handset's vectors have no square root.
+#pragma GCC unroll 4
+    for (int i = 0; i < width; ++i) radii[i] = sqrtf(radii[i]);
+    for (int i = 0; i < width; ++i) {
+      const float radius = radii[i];  // by value, or std::clamp keeps the loop from using vectors
+      const float t = slope_ * (end_ - std::clamp(radius, start_, end_));
+      const float smooth = (t * t) * (3 - (t + t));
+      weights[i] = smooth * smooth * 255 + 0.5f;
+    }
   }
 
  private:
-  struct Fall {
-    float slope, start, end;  // the light begins to fall at the radius `start` and is 0 at `end`
-  };
-
-  // A loop of its own: the handset's vectors have no square root.
-  static void ComputeRadius(const float* columns, float dy_squared, int width, float* __restrict radius) {
-#pragma GCC unroll 4
-    for (int x = 0; x < width; ++x) radius[x] = sqrtf(columns[x] + dy_squared);
-  }
-
-  static void ComputeWeights(const float* radius, Fall fall, int width, uint8_t* weights) {
-    for (int x = 0; x < width; ++x) {
-      // In this order of arguments the compiler has an instruction for each limit.
-      const float t = fall.slope * (fall.end - std::min(fall.end, std::max(fall.start, radius[x])));
-      const float smooth = (t * t) * (3 - (t + t));
-      weights[x] = static_cast<int>(smooth * smooth * 255 + 0.5f);
-    }
-  }
-
   float center_x_, center_y_;
-  Fall fall_;
-  Scratch<float> columns_;  // their squared distances from the centre
+  float start_, end_, slope_;  // the light begins to fall at the radius `start_` and is 0 at `end_`
 };
 
 // The casts keep these sums in 16 bits, which they fit.
@@ -126,13 +110,13 @@ int vignette_v2_filter(buffer_t* input, float center_x, float center_y, float di
     return *status;
   }
 
-  Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);
-  if (const int status = mask.MeasureColumns(width)) return status;
+  const Mask mask(input->extent[0], input->extent[1], center_x, center_y, diameter);
   return ParallelFor(0, height, [&](int y) {
-    Scratch<uint8_t> weights;
-    if (const int status = weights.Allocate("vignette_mask", width)) return status;
-    if (const int status = mask.ComputeRow(y, width, weights.get())) return status;
-    DarkenRow(RgbRow(*input, 0, y), weights.get(), width, RgbRow(*f1, 0, y));
-    return 0;
+    for (int x = 0; x < width; x += kTileWidth) {
+      const int tile_width = std::min(kTileWidth, width - x);
+      uint8_t weights[kTileWidth];
+      mask.ComputeTile(x, y, tile_width, weights);
+      DarkenRow(RgbRow(*input, x, y), weights, tile_width, RgbRow(*f1, x, y));
+    }
   });
 }

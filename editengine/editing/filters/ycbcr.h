@@ -21,14 +21,15 @@ constexpr int64_t kHalf = 32768;  // the middle of Cb and Cr
 // sum / kLevel, rounded down. Such a quotient is (sum + 1 + quotient) / 2^24; on the right an estimate will do.
 inline uint16_t ToLevel(uint32_t sum) { return (sum + 1 + ((sum + 1) >> 24)) >> 24; }
 
-// The same for levels as they are: multiplied by 257, their sum wouldn't fit. So that must divide what is added, the 1
-// above included. kShift levels more make it so, or so nearly that every colour is exact, and keep the sum positive.
-template <int chroma_weights, int kShift>
+// The same for levels as they are: multiplied by 257, their sum wouldn't fit. So what is added, the 1 above included,
+// is divided by 257 instead. `shift` levels more keep the sum positive; their number is one with which the rounding of
+// that division changes no colour. The test tries them all.
+template <int chroma_weights, int shift>
 inline uint8_t ToChannel(uint32_t sum) {
-  constexpr int64_t kAdded = 32767 + 1 - kHalf * chroma_weights + kShift * kLevel;
+  constexpr int64_t kAdded = 32767 + 1 - kHalf * chroma_weights + shift * kLevel;
   sum += static_cast<uint32_t>((kAdded + 128) / 257);
-  const int16_t level = ((sum + ((sum + (sum >> 16)) >> 8)) >> 16) - kShift;
-  return std::min<int16_t>(std::max<int16_t>(level, 0), 255);
+  const int16_t level = ((sum + ((sum + (sum >> 16)) >> 8)) >> 16) - shift;
+  return std::clamp<int16_t>(level, 0, 255);
 }
 
 // For weights beyond 65535.
