@@ -78,8 +78,8 @@ float vfv_Gabor::magnitude(const eim_ByteImage& imageA, const ets_Float2DVec& po
     for (int32 x = begin; x < end; ++x) {
       const int32 phase = (rowPhase + x * phaseStepX + 128) >> 8, weight = rows[y] * columns[x];
       // 2^20 is 1.
-      const int32 wRe = int32((int64(kSine[(phase + 64) & 255]) * weight + (1 << 19)) >> 20);
-      const int32 wIm = int32((int64(kSine[phase & 255]) * weight + (1 << 19)) >> 20);
+      const int32 wRe = (kSine[(phase + 64) & 255] * weight + (1 << 19)) >> 20;
+      const int32 wIm = (kSine[phase & 255] * weight + (1 << 19)) >> 20;
       re += wRe;
       im += wIm;
       reV += wRe * pixels[x];

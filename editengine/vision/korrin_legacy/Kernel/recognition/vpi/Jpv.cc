@@ -111,6 +111,8 @@ void encodeBlocks(const vpi_JpvParam& paramA, const eim_ByteImage& imageA, ebs_B
   vpi_appendNumber(outA, width);
   vpi_appendNumber(outA, height);
   Blocks blocks(paramA, width, height);
+  int32 reciprocals[64];
+  for (int32 i = 0; i < 64; ++i) reciprocals[i] = 65536 / blocks.step(i);
   blocks.forEach([&](int32 x, int32 y, int32 shift, int32 prediction) {
     // Beyond the picture its last pixels repeat.
     Block block;
@@ -123,7 +125,7 @@ void encodeBlocks(const vpi_JpvParam& paramA, const eim_ByteImage& imageA, ebs_B
     Block values;
     for (int32 k = 0; k < 64; ++k) {
       const int32 frequency = kZigZag[k], down = k > 0 ? shift : 0;
-      const int32 reciprocal = (65536 / blocks.step(frequency) + (1 << down >> 1)) >> down;
+      const int32 reciprocal = (reciprocals[frequency] + (1 << down >> 1)) >> down;
       values[k] = int32((int64(reciprocal) * block[frequency] + 32768) >> 16) + kBias;
     }
     appendBlock(outA, values);
