@@ -28,13 +28,6 @@ constexpr bool isEqual(const vlf_CellShape& aA, const vlf_CellShape& bA, int32 s
 
 }  // namespace
 
-const vlf_CellSumFPtr vlf_cellSums[] = {
-    vlf_cellSum<0>,  vlf_cellSum<1>,  vlf_cellSum<2>,  vlf_cellSum<3>,  vlf_cellSum<4>,
-    vlf_cellSum<5>,  vlf_cellSum<6>,  vlf_cellSum<7>,  vlf_cellSum<8>,  vlf_cellSum<9>,
-    vlf_cellSum<10>, vlf_cellSum<11>, vlf_cellSum<12>, vlf_cellSum<13>, vlf_cellSum<14>,
-    vlf_cellSum<15>, vlf_cellSum<16>, vlf_cellSum<17>, vlf_cellSum<18>,
-};
-
 vlf_MovedShape vlf_moveShape(int32 shapeA, vlf_Move moveA) {
   const vlf_CellShape target = moved(vlf_cellShapes[shapeA], moveA);
   for (int32 shape = 0; shape < vlf_CELL_SHAPES; ++shape) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <utility>
 
 #include "foundation/ert/Types.h"
@@ -65,9 +66,16 @@ uint32 vlf_cellSum(const int32* cornerA, int32 colStepA, int32 rowStepA) {
   return sum;
 }
 
-// The same for each shape.
-using vlf_CellSumFPtr = uint32 (*)(const int32* cornerA, int32 colStepA, int32 rowStepA);
-extern const vlf_CellSumFPtr vlf_cellSums[vlf_CELL_SHAPES];
+// An array of what functionA.operator()<shape>() answers for each shape.
+template <class Function>
+constexpr auto vlf_forEachShape(Function functionA) {
+  return [&]<int32... shape>(std::integer_sequence<int32, shape...>) {
+    return std::array{functionA.template operator()<shape>()...};
+  }
+  (std::make_integer_sequence<int32, vlf_CELL_SHAPES>());
+}
+
+inline constexpr auto vlf_cellSums = vlf_forEachShape([]<int32 shape>() { return &vlf_cellSum<shape>; });
 
 // The shape as it is after a turn or reflection: another one, perhaps with all weights negated.
 struct vlf_MovedShape {

@@ -85,8 +85,8 @@ class vlf_CompactFeature : public Feature {
   // With accThrPtrA, a window whose activity exceeds its stage's threshold there is accepted at once.
   template <class Function>
   int32 runStages(vlf_Opinion& opinionA, Function addStageA, const float* accThrPtrA = nullptr) const;
-  // The steps of the latter: what an opinion says before the first stage, and whether the window goes on to the next
-  // with the activity that it has after one.
+  // The steps of the latter. One begins the opinion; the other adds to it the activity after a stage, and tells whether
+  // the window goes on to the next.
   void start(vlf_Opinion& opinionA) const;
   bool passes(int32 stageA, float activityA, vlf_Opinion& opinionA, const float* accThrPtrA = nullptr) const;
   // The addStage of features whose atoms answer with a float each.
@@ -102,7 +102,6 @@ class vlf_CompactFeature : public Feature {
   int32 patchWidthE = 0;
   int32 patchHeightE = 0;
   float minVarianceE = 0;
-  int32 activeStagesE = 0;
   ebs_ShortArr stageSizeArrE;  // atoms in each stage, as unsigned numbers
   ebs_FloatArr rejThrArrE;
   ert_TmplArr<Atom> atomsE;
@@ -112,6 +111,7 @@ class vlf_CompactFeature : public Feature {
 
   ebs_FloatArr fprArrE;
   typename Feature::Specs specsE;
+  int32 activeStagesE = 0;
 };
 
 template <class Self, class Atom, class Feature>

@@ -1,7 +1,5 @@
 #include "patch_detectors/vlf/CompactRectFeature.h"
 
-#include <array>
-#include <utility>
 #include <vector>
 
 namespace {
@@ -14,31 +12,28 @@ struct Group {
   uint32 activities[kGroupSize] = {};  // of all atoms so far, with 16 fractional bits
 };
 
-// Adds the activities of an atom with this shape. cornerA leads from a window's upper left corner to that of the cells.
+// Adds the activities of an atom with this shape. patchA is any window of the picture.
 template <int32 shape>
-void addActivities(const vlf_RectPattern& patternA, int32 cornerA, int32 colStepA, int32 rowStepA,
-                   std::span<Group> groupsA) {
-  const vlf_RectPattern pattern = patternA;  // not read again for each group
-  const uint32 unit = vlf_shifted(1, pattern.actShiftE);
-  for (size_t index = 0; index < groupsA.size(); ++index) {
-    Group& group = groupsA[index];
-    const int32* const corner = group.sumPtr + cornerA;
+void addActivities(const vlf_CompactRectData& atomA, const vlf_Patch& patchA, std::span<Group> groupsA) {
+  const vlf_Cells cells = atomA.cells(patchA);
+  const auto toCells = cells.sumPtr - patchA.sumPtrE;
+  const uint32 unit = vlf_shifted(1, atomA.actShiftE);
+  const int8* const actPtr = atomA.actArrE;  // saves the addition of its offset for each answer
+  for (Group& group : groupsA) {
+    const int32* const corner = group.sumPtr + toCells;
     int32 answers[kGroupSize], activities[kGroupSize];
     // The compiler makes vectors only of loops that it hasn't unrolled before.
 #pragma GCC unroll 1
     for (int32 i = 0; i < kGroupSize; ++i) {
-      answers[i] = pattern.answer(vlf_cellSum<shape>(corner + i, colStepA, rowStepA), group.norms[i]);
+      answers[i] = atomA.answer(vlf_cellSum<shape>(corner + i, cells.colStep, cells.rowStep), group.norms[i]);
     }
-    for (int32 i = 0; i < kGroupSize; ++i) activities[i] = patternA.actArrE[answers[i]];
+    for (int32 i = 0; i < kGroupSize; ++i) activities[i] = actPtr[answers[i]];
 #pragma GCC unroll 1
     for (int32 i = 0; i < kGroupSize; ++i) group.activities[i] += static_cast<uint32>(activities[i]) * unit;
   }
 }
 
-constexpr auto kAddActivities = []<int32... shape>(std::integer_sequence<int32, shape...>) {
-  return std::array{&addActivities<shape>...};
-}
-(std::make_integer_sequence<int32, vlf_CELL_SHAPES>());
+constexpr auto kAddActivities = vlf_forEachShape([]<int32 shape>() { return &addActivities<shape>; });
 
 }  // namespace
 
@@ -123,9 +118,9 @@ void vlf_CompactRectFeature::evaluateAll(const vlf_Patch& patchA, std::span<cons
   }
 
   std::vector<Group> groups;
-  groups.reserve(windows.size());
+  groups.reserve(windows.size());  // windows point into them
   const vlf_CompactRectData* atom = atomsE.begin();
-  for (int32 stage = 0; stage < activeStagesE && !windows.empty(); ++stage) {
+  for (int32 stage = 0; stage < activeStages() && !windows.empty(); ++stage) {
     groups.clear();
     for (Window& window : windows) {
       if (groups.empty() || window.sumPtr >= groups.back().sumPtr + kGroupSize) {
@@ -137,8 +132,7 @@ void vlf_CompactRectFeature::evaluateAll(const vlf_Patch& patchA, std::span<cons
       window.activity = &group.activities[place];
     }
     for (const auto* const end = atom + stageSize(stage); atom < end; ++atom) {
-      const vlf_Cells cells = atom->cells(patchA);
-      kAddActivities[atom->typeE](*atom, cells.sumPtr - patchA.sumPtrE, cells.colStep, cells.rowStep, groups);
+      kAddActivities[atom->typeE](*atom, patchA, groups);
     }
     std::erase_if(windows, [&](const Window& window) {
       return !passes(stage, addStage(window.opinion->activityE, *window.activity), *window.opinion);

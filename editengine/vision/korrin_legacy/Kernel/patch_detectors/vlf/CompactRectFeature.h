@@ -23,11 +23,11 @@ struct vlf_RectPattern {
   // The last fields of such atoms.
   void answerFields(ebs_Fields& fieldsA);
 
-  int8 actArrE[16] = {};
-  int32 argOffsetE = 0;
-  uint16 argWeightE = 0;
   uint8 typeE = 0;  // one of vlf_cellShapes
   uint8 actShiftE = 0;
+  uint16 argWeightE = 0;
+  int8 actArrE[16] = {};
+  int32 argOffsetE = 0;
 };
 
 // 2^14 / the standard deviation.

@@ -139,18 +139,16 @@ void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec>
 
 void vlf_ScanDetector::evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA,
                                 std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const {
-  std::vector<vlf_Opinion> opinions(channelsA.size() * cornersA.size());
+  const size_t windows = cornersA.size();
+  std::vector<vlf_Opinion> opinions(channelsA.size() * windows);  // a row for each channel
   for (vlf_Opinion& opinion : opinions) opinion.reset();
-  std::span<vlf_Opinion> rest = opinions;
-  for (const int32 i : channelsA) {
-    channel(i).evaluateAll(patchA, cornersA, rest.first(cornersA.size()));
-    rest = rest.subspan(cornersA.size());
+  for (size_t i = 0; i < channelsA.size(); ++i) {
+    channel(channelsA[i]).evaluateAll(patchA, cornersA, std::span(&opinions[i * windows], windows));
   }
-  for (size_t window = 0; window < cornersA.size(); ++window) {
-    const vlf_Opinion* opinion = &opinions[window];
-    for (const int32 i : channelsA) {
-      if (hitsA.wants(*opinion)) hitsA.add(*opinion, channel(i), cornersA[window], i);
-      opinion += cornersA.size();
+  for (size_t window = 0; window < windows; ++window) {
+    for (size_t i = 0; i < channelsA.size(); ++i) {
+      const vlf_Opinion& opinion = opinions[i * windows + window];
+      if (hitsA.wants(opinion)) hitsA.add(opinion, channel(channelsA[i]), cornersA[window], channelsA[i]);
     }
   }
 }

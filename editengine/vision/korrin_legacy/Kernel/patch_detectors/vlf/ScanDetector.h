@@ -75,7 +75,7 @@ class vlf_ScanDetector : public vde_Detector {
  private:
   // Looks at windows of the grid, row by row and from left to right.
   void look(vlf_Picture& pictureA, std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const;
-  // Records what some cascades say about windows, in the same order.
+  // Records what some cascades say about windows: all about one, then all about the next.
   void evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA, std::span<const ets_Int2DVec> cornersA,
                 vlf_HitList& hitsA) const;
   // Where on such a picture windows would show a part of what is to be left out.
