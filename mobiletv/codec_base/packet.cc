@@ -36,6 +36,7 @@ void av_append_pkt(PacketPtr& packet, const void* data, int size) {
 }
 
 void PacketList::append(PacketPtr packet) {
+  bytes_ += packet->size;
   packet->prev = last_;
   packet->next = nullptr;
   (last_ ? last_->next : first_) = packet.get();
@@ -44,6 +45,7 @@ void PacketList::append(PacketPtr packet) {
 }
 
 void PacketList::prepend(PacketPtr packet) {
+  bytes_ += packet->size;
   packet->prev = nullptr;
   packet->next = first_;
   (first_ ? first_->prev : last_) = packet.get();
@@ -58,6 +60,7 @@ PacketPtr PacketList::take_first() {
   (first_ ? first_->prev : last_) = nullptr;
   packet->next = nullptr;
   --count_;
+  bytes_ -= packet->size;
   return packet;
 }
 

@@ -55,6 +55,7 @@ class PacketList {
 
   bool empty() const { return !first_; }
   int count() const { return count_; }
+  int64_t bytes() const { return bytes_; }
   FFAVPacket* first() const { return first_; }
 
   void append(PacketPtr packet);
@@ -79,4 +80,5 @@ class PacketList {
   FFAVPacket* first_ = nullptr;
   FFAVPacket* last_ = nullptr;
   int count_ = 0;
+  int64_t bytes_ = 0;
 };

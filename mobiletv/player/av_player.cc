@@ -87,8 +87,8 @@ int64_t AVPlayer::position() {
   int64_t time = clock_.time();
   const int64_t next = next_picture();
   for (const FFAVStream* stream : demuxer_->streams) {
-    const bool sound_leads = stream->active && next > clock_.time() + kLongPicture && clock_.delay(next) == 0;
-    if (sound_leads) time = std::max(time, stream->heard_time());
+    const bool sound_leads = stream->active && next > clock_.time() + kLongPicture;
+    if (sound_leads) time = std::max(time, std::min(next, stream->heard_time()));
   }
   return time == NO_TIME ? 0 : std::max<int64_t>(0, time - demuxer_->start_time);  // sound may begin earlier
 }
