@@ -7,8 +7,8 @@
 // The rows of the local Laplacian filter's output. What the filter sees at a pixel lies between what two neighbouring
 // references make of the image.
 //
-// What all references make of a row has pixels with a byte for each of them. `Row` is such a row: a function that gives
-// the address of a pixel by its column.
+// `Row` is what all references make of a row: a function that gives the address of a column's pixel, in which each
+// reference has a byte.
 
 namespace local_contrast {
 

@@ -17,7 +17,7 @@ auto LookedUpRow(const uint8_t* pixels, const uint8_t* table, Size pixel_size) {
   return [=](int x) { return table + pixels[x] * pixel_size; };
 }
 
-// Calls loop(pixel_size). The usual size is a constant, of which the compiler makes a faster loop.
+// Calls loop(pixel_size). The usual size is a constant, for which the compiler makes a faster loop.
 template <class Loop>
 void WithPixelSize(int pixel_size, const Loop& loop) {
   constexpr int kUsual = 16;

@@ -109,12 +109,12 @@ TEST(LocalLaplaciansTest, EnlargesAndAddsDetail) {
   };
   for (const auto& c : cases) {
     const uint8_t input = 100;
-    std::vector<uint8_t> pixel(pixel_size), above(2 * pixel_size);
+    std::vector<uint8_t> pixel(pixel_size), row_above(2 * pixel_size);
     std::copy_n(c.pixel, 2, &pixel[first]);
-    for (int x = 0; x < 2; ++x) std::copy_n(c.above, 2, &above[x * pixel_size + first]);
+    for (int x = 0; x < 2; ++x) std::copy_n(c.above, 2, &row_above[x * pixel_size + first]);
     out = c.enlarged;
     AddDetail(
-        &input, remapping, [&](int) { return pixel.data(); }, &above[pixel_size], pixel_size, false, 1, &out);
+        &input, remapping, [&](int) { return pixel.data(); }, &row_above[pixel_size], pixel_size, false, 1, &out);
     EXPECT_EQ(out, c.result);
   }
 }

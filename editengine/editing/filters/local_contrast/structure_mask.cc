@@ -211,8 +211,6 @@ class StructureMask {
   Scratch<uint8_t> widened_;       // the grid's rows in the width of the output
 };
 
-// The hot loops convert to integers with plain casts: all numbers fit.
-
 // Reads the luminance of a row and makes the first pass of the filters along it.
 int StructureMask::ReadRow(int y) const {
   Scratch<uint8_t> bytes;

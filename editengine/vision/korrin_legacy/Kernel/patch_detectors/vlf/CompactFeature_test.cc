@@ -156,7 +156,7 @@ TEST_F(vlf_CompactAtoms, RectanglesSeeTheSameInManyWindowsAsInEach) {
   picture.pixelsE = eim_testPicture(kWidth + 30, kHeight + 10);
   picture.prepare({kWidth, kHeight});
   std::set<uint32> stages;
-  for (const int32 part : {1, 4, 100}) {  // of the windows
+  for (const int32 part : {1, 4, 100}) {  // one of so many windows
     std::vector<ets_Int2DVec> corners;
     for (int32 y = 0; y <= 10; ++y) {
       for (int32 x = 0; x <= 30; ++x) {
