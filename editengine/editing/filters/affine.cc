@@ -74,14 +74,20 @@ void Gather(RgbRow upper_row, RgbRow lower_row, const int32_t* offset, int width
 
 // The weighted sum of four pixels / 1024, rounded down. Everything fits in 16 bits, which makes the loop quick: the
 // product below is (lower - upper) x down / 32.
-void Interpolate(const uint16_t* upper, const uint16_t* lower, const int16_t* right, const int16_t* down, int width,
-                 uint8_t* __restrict out) {
+inline uint8_t WeighSquare(uint16_t upper, uint16_t lower, int16_t right, int16_t down) {
+  const uint16_t left = kSteps - right;
+  const int16_t top = WeighPair(upper, left, right), bottom = WeighPair(lower, left, right);
+  const int16_t difference = 4 * (bottom - top), weight = 512 * down;
+  const int16_t part = (int32_t{difference} * weight) >> 16;
+  return static_cast<uint16_t>(top + part) / kSteps;
+}
+
+void Interpolate(const Pairs& upper, const Pairs& lower, const Squares& squares, int width, RgbRow out) {
   for (int i = 0; i < width; ++i) {
-    const uint16_t left = kSteps - right[i];
-    const int16_t top = WeighPair(upper[i], left, right[i]), bottom = WeighPair(lower[i], left, right[i]);
-    const int16_t difference = 4 * (bottom - top), weight = 512 * down[i];
-    const int16_t part = (int32_t{difference} * weight) >> 16;
-    out[i] = static_cast<uint16_t>(top + part) / kSteps;
+    const int16_t right = squares.right[i], down = squares.down[i];
+    out.r[i] = WeighSquare(upper.r[i], lower.r[i], right, down);
+    out.g[i] = WeighSquare(upper.g[i], lower.g[i], right, down);
+    out.b[i] = WeighSquare(upper.b[i], lower.b[i], right, down);
   }
 }
 
@@ -112,10 +118,7 @@ int affine(buffer_t* input_image, buffer_t* inv_transform, buffer_t* f3) {
     FindSquares(to_x, to_y, first_column, row, width, last_x, last_y, stride, &squares);
     Pairs upper, lower;
     Gather(RgbRow(*input_image, 0, 0), RgbRow(*input_image, 0, 1), squares.offset, width, &upper, &lower);
-    const RgbRow out(*f3, first_column, row);
-    Interpolate(upper.r, lower.r, squares.right, squares.down, width, out.r);
-    Interpolate(upper.g, lower.g, squares.right, squares.down, width, out.g);
-    Interpolate(upper.b, lower.b, squares.right, squares.down, width, out.b);
+    Interpolate(upper, lower, squares, width, RgbRow(*f3, first_column, row));
   };
 
   // Rows that run down the photo touch a line of memory for each pixel. Their neighbours need the same lines, and must
