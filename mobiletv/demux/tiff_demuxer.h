@@ -26,7 +26,6 @@ class TiffDemuxer : public FFAVDemuxer {
   int fetch(int tag, int fallback) const { return tiff_fetch_int(context_, tag, 0, fallback); }
 
   PixelFormat2 find_format() const;
-  bool has_jpeg() const;
   bool is_supported(int photometric) const;
   void read_palette(uint32_t* colours) const;
   void decode_strips(TiffDecoder& decoder, uint8_t* rows, int height, int row_size);

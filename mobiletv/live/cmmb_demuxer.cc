@@ -441,6 +441,6 @@ bool CmmbDemuxer::choose_channel(int id) {
   service_id_ = service->service_id;
   for (ObjectPtr<CmmbService>& each : services_) stop_service(*each);
   start_service(*service);
-  end_streams(*this);
+  end_streams();
   return true;
 }

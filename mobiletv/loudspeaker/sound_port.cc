@@ -1,5 +1,5 @@
-#include "mobiletv/loudspeaker/sound_buffer.h"
 #include "mobiletv/base/jni_cache.h"
+#include "mobiletv/loudspeaker/sound_buffer.h"
 
 namespace {
 

@@ -123,10 +123,9 @@ int AVPlayer::tune() {
   if (!receiver || receiver->mode != channel_.mode) receiver = renew_receiver(channel_.mode);
   if (!receiver || !lock_channel(*receiver, channel_.frequency, channel_.bandwidth, 0)) return -1;
   demuxer_ = build_live_demuxer(receiver, &channel_);
-  clock_ = PictureClock(true);
+  begin(true);
   signal_quality_ = kQualityUntilMeasured;
   tune_time_ = NO_TIME;
-  paused_ = false;
   return 0;
 }
 
