@@ -265,6 +265,7 @@ NATIVE(jobjectArray, getLooks)(JNIEnv* env, jobject renderer, jint side) {
     const jstring name = env->NewStringUTF(thumbnail.name.c_str());
     const jobject look = NewJavaObject(env, kLook, "(Landroid/graphics/Bitmap;Ljava/lang/String;III)V", bitmap, name,
                                        jint{thumbnail.color}, jint{thumbnail.first_id}, jint{thumbnail.second_id});
+    if (!look) return nullptr;
     env->SetObjectArrayElement(looks, i, look);
     for (const jobject reference : {bitmap, jobject{name}, look}) env->DeleteLocalRef(reference);
   }

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "foundation/ebs/ObjectCollection.h"
 #include "foundation/ert/Scratch.h"
-#include "patch_detectors/vlf/HitList.h"
+#include "patch_detectors/vlf/Feature.h"
 
 // The cascades of one stage of a detector. From those that were trained, init makes all that the search needs: turned
 // by quarters and, when they look at heads that are turned aside, mirrored. These are the channels.

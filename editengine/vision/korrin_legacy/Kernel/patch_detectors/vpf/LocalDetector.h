@@ -36,7 +36,6 @@ class vpf_LocalDetector : public vlf_NodeDetector {
 
  private:
   void ownFields(ebs_Fields& fieldsA);
-  void nodeFields(ebs_Fields& fieldsA);
   void readPcaMap(ebs_Fields& fieldsA);
   void check(ebs_Fields& fieldsA) const;
   void dropNodes();

@@ -211,6 +211,7 @@ ets_FloatVec vfs_KernelMap::map(const ets_FloatVec& inVecA) const {
       outVec += part;
     } else {
       outVec.append(part);
+      checkSize(outVec.size());
     }
   };
   const auto shaped = [this](const ets_FloatVec& partA) { return sphericE ? partA.normalized() : partA; };

@@ -158,10 +158,10 @@ bool vqc_AdvancedCue::convertFrom(const ebs_Object& objectA) {
   if (!cue) return false;
   constexpr char kSignature[] = "ebs_Object& vqc_AdvancedCue::operator=( const ebs_Object& objectA )";
   if (cue->bits() != 4) throw ert_Error("%s:\ncueL.bits() == %i, 4 expected", kSignature, cue->bits());
-  vqc_AdvancedCue made;
-  made.alloc(cue->size());
   // A cue from a stream may hold less than it states.
   if (int64(cue->data().size()) < cue->size() / 8) throw ert_Error("%s:\ncueL has too few values", kSignature);
+  vqc_AdvancedCue made;
+  made.alloc(cue->size());
   made.setHeader(cue->formatId(), -1, cue->invNormE);
   std::copy_n(cue->data().begin(), cue->size() / 8, made.dataE.begin() + kHeaderSize);
   made.finalize();
