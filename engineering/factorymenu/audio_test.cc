@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/audio.h"
-
 #include <fcntl.h>
 #include <linux/input.h>
 #include <sys/stat.h>

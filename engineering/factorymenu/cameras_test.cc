@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/cameras.h"
-
 #include "engineering/factorymenu/menu_fixture.h"
 
 namespace factorymenu {

@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/power.h"
-
 #include <fcntl.h>
 
 #include <filesystem>

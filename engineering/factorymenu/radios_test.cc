@@ -1,7 +1,4 @@
-#include "engineering/factorymenu/bluetooth.h"
-#include "engineering/factorymenu/gps.h"
 #include "engineering/factorymenu/menu_fixture.h"
-#include "engineering/factorymenu/wifi.h"
 
 namespace factorymenu {
 namespace {

@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/sensors.h"
-
 #include <linux/input.h>
 
 #include "engineering/factorymenu/menu_fixture.h"

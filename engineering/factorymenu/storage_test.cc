@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/storage.h"
-
 #include <errno.h>
 #include <sys/stat.h>
 

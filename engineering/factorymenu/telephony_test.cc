@@ -1,5 +1,3 @@
-#include "engineering/factorymenu/telephony.h"
-
 #include "engineering/factorymenu/menu_fixture.h"
 #include "platform/testing/hardware/scripted_modem.h"
 
