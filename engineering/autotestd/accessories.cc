@@ -10,6 +10,7 @@
 #include "engineering/autotestd/touch_panel.h"
 #include "engineering/chips/usb_port.h"
 #include "engineering/graphics/graphics.h"
+#include "engineering/switched_on.h"
 
 // Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
 namespace autotestd {
@@ -127,10 +128,11 @@ int vibratorTest() {
 
 void judgeFlashlight() {
   inputOpen();
-  flashlightSetValue(0x11);
-  setResult(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
-                                             "skd Flash pressed vol up test again"}));
-  flashlightSetValue(0x10);
+  {
+    const SwitchedOn light([] { flashlightSetValue(0x11); }, [] { flashlightSetValue(0x10); });
+    setResult(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
+                                               "skd Flash pressed vol up test again"}));
+  }
   inputClose();
 }
 

@@ -15,6 +15,7 @@
 #include "engineering/autotestd/key_input.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/chips/audio_layer.h"
+#include "engineering/switched_on.h"
 #include "platform/device.h"
 
 namespace autotestd {
@@ -156,9 +157,12 @@ int headsetPlugState() {
 
 int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
   if (data[0] == kInteractive) {
-    control("out_devices_test=1;test_stream_route=%d;samplerate=%d;channels=%d", outputRoute(data[1]), 44100, 2);
+    const SwitchedOn playing(
+        [&] {
+          control("out_devices_test=1;test_stream_route=%d;samplerate=%d;channels=%d", outputRoute(data[1]), 44100, 2);
+        },
+        [] { audioCtrlWrite("out_devices_test=0"); });
     reply[0] = listen(__func__);
-    audioCtrlWrite("out_devices_test=0");
     return 1;
   }
   switch (data[1]) {
@@ -179,10 +183,13 @@ int testAudioOUT(const Payload& data, std::span<uint8_t> reply) {
 int testAudioIN(const Payload& data, std::span<uint8_t> reply) {
   if (data.size() == 4 && data[0] == kInteractive) {
     logInfo("testAudioIN:len:%d loop_act: %02x %02x %02x", data.size(), data[0], data[1], data[2]);
-    control("audio_loop_test=1;test_in_stream_route=0x%x;test_stream_route=%d;samplerate=%d;channels=%d",
-            inputRoute(data[1]), outputRoute(data[2]), 48000, 2);
+    const SwitchedOn loop(
+        [&] {
+          control("audio_loop_test=1;test_in_stream_route=0x%x;test_stream_route=%d;samplerate=%d;channels=%d",
+                  inputRoute(data[1]), outputRoute(data[2]), 48000, 2);
+        },
+        [] { audioCtrlWrite("audio_loop_test=0"); });
     reply[0] = listen(__func__);
-    audioCtrlWrite("audio_loop_test=0");
     return 1;
   }
   if (data.size() == 4 && data[0] == kLoop) {

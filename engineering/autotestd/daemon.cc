@@ -17,6 +17,7 @@
 #include "engineering/autotestd/test_driver.h"
 #include "engineering/autotestd/version.h"
 #include "engineering/little_endian.h"
+#include "engineering/switched_on.h"
 #include "engineering/trusted_peers/trusted_peers.h"
 
 namespace autotestd {
@@ -31,16 +32,15 @@ void signalProcess(sigset_t signals) {
   int signal = 0;
   sigwait(&signals, &signal);
   logWarning("On signal: %d", signal);
+  SwitchedOn::AllOff();
   _exit(test_Deinit());
 }
 
 // Before there are other threads, which then leave these signals to that one.
 void catchSignals() {
   signal(SIGPIPE, SIG_IGN);  // a reader that has gone makes only that write fail
-  sigset_t signals;
-  sigemptyset(&signals);
-  sigaddset(&signals, SIGHUP);
-  sigaddset(&signals, SIGABRT);
+  sigset_t signals = end_signals();
+  for (const int signal : {SIGHUP, SIGABRT}) sigaddset(&signals, signal);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
   std::thread(signalProcess, signals).detach();
 }

@@ -38,13 +38,13 @@ void remove_tree(const std::string& path) {
 
 int read_folder(const std::string& path,
                 const std::function<void(const std::string& name, const struct stat& status)>& entry) {
-  DIR* folder = opendir(platform::DevicePath(path).c_str());
+  const int fd = open(platform::DevicePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  DIR* folder = fd < 0 ? nullptr : fdopendir(fd);
   if (!folder) return -1;
   while (const dirent* found = readdir(folder)) {
     const std::string name = found->d_name;
     struct stat status;
-    if (name == "." || name == ".." || fstatat(dirfd(folder), name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0)
-      continue;
+    if (name == "." || name == ".." || fstatat(fd, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) continue;
     entry(name, status);
   }
   closedir(folder);

@@ -25,7 +25,6 @@ class LogController {
   LogController& operator=(const LogController&) = delete;
 
   int init(LogConfig& config);  // 0, or -1 without a place for the logs
-  [[noreturn]] void run() { multiplexer_.run(); }
 
   Multiplexer& multiplexer() { return multiplexer_; }
   StorageManager& storage_manager() { return storage_manager_; }

@@ -6,6 +6,19 @@
 #include "engineering/cplogd/log_config.h"
 #include "engineering/cplogd/log_controller.h"
 
+static volatile sig_atomic_t end_signal;
+
+// They are held back but for the moments in which the loop waits. What is ignored, as under nohup, stays so.
+static void catch_end_signals() {
+  sigset_t signals;
+  sigemptyset(&signals);
+  for (const int number : {SIGHUP, SIGINT, SIGTERM}) {
+    sigaddset(&signals, number);
+    if (signal(number, [](int caught) { end_signal = caught; }) == SIG_IGN) signal(number, SIG_IGN);
+  }
+  sigprocmask(SIG_BLOCK, &signals, nullptr);
+}
+
 // Collects the logs of the handset's communication processors.
 //   cplogd [-s] [-m PATH]    -s: below a folder "tarn" of the medium; -m: where the memory card is mounted
 int main(int argc, char** argv) {
@@ -16,6 +29,8 @@ int main(int argc, char** argv) {
   const int result = config.read_config(argc, argv);
   if (result < 0) return result;
   signal(SIGPIPE, SIG_IGN);
+  catch_end_signals();
   if (controller.init(config) < 0) return 2;
-  controller.run();
+  while (!end_signal) controller.multiplexer().run_once();
+  return 128 + end_signal;  // the logs are written, and the modem captures no more, when the controller is gone
 }

@@ -1,5 +1,6 @@
 #include "engineering/cplogd/multiplexer.h"
 
+#include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -30,10 +31,6 @@ void Multiplexer::unregister_fd(FdHandler& handler, int events) {
   std::replace(handlers_.begin(), handlers_.begin() + polled_count_, &handler, static_cast<FdHandler*>(nullptr));
 }
 
-void Multiplexer::run() {
-  for (;;) run_once();
-}
-
 void Multiplexer::run_once() {
   if (dirty_) {
     polled_count_ = 0;
@@ -43,7 +40,13 @@ void Multiplexer::run_once() {
     }
     dirty_ = false;
   }
-  const int ready = poll(polled_.data(), polled_count_, timers_.get_timeout());
+  const int timeout = timers_.get_timeout();
+  const timespec time = {timeout / 1000, timeout % 1000 * 1'000'000L};
+  sigset_t none;
+  sigemptyset(&none);
+  constexpr timespec kNoTime = {};
+  ppoll(nullptr, 0, &kNoTime, &none);  // the next one lets no signal in when there is something to read already
+  const int ready = ppoll(polled_.data(), polled_count_, timeout < 0 ? nullptr : &time, &none);
   timers_.process();
   if (ready < 1) return;
   for (size_t i = 0; i < polled_count_; ++i) {

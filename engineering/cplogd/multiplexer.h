@@ -23,8 +23,8 @@ class Multiplexer {
 
   TimerManager& timers() { return timers_; }
 
-  [[noreturn]] void run();
-  // One pass: waits for a descriptor or a timer and serves what is due.
+  // One pass: waits for a descriptor, a timer or a signal, and serves what is due. Signals that the program holds back
+  // come while it waits, when nothing is half done.
   void run_once();
 
  private:

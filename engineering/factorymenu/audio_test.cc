@@ -101,10 +101,11 @@ TEST_F(AudioTest, TheRadioHasToFindAStrongStation) {
     std::vector<std::string> calls;
     int result;
   } kCases[] = {
-      {"station 1017 1059\nstation 1031 900\n", {"up 875", "seek 875", "tune 1017", "rssi", "down"}, kPass},
       {"station 892 1060\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kFail},
-      {"station 892 1000\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kPass},
+      {"station 1017 1059\nstation 1031 900\n", {"up 875", "seek 875", "tune 1017", "rssi", "down"}, kPass},
       {"", {"up 875", "seek 875", "down"}, kFail},
+      {"station 892 1000\n", {"up 875", "seek 875", "tune 892", "rssi", "down"}, kPass},
+      {"fail up\n", {"up 875"}, kFail},
   };
   for (const auto& test : kCases) {
     handset_.Script("fm", test.script);

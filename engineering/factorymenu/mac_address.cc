@@ -48,19 +48,22 @@ std::string random_mac() {
   return mac;
 }
 
-// Others work in these folders too: what stands in the file's place must not lead elsewhere.
+// Others work in these folders too: what stands in the file's place must not lead elsewhere. And the radio must find a
+// whole address there at any time, also when the disk is full.
 void write_mac(const std::string& folder, const std::string& name, const std::string& mac) {
-  const std::string here = platform::DevicePath(folder);
+  const std::string here = platform::DevicePath(folder), aside = here + name + ".new";
   if (mkdir(here.c_str(), 0771) != 0 && errno != EEXIST) {
     menu_error("mkdir %s failed.", folder.c_str());
     return;
   }
-  const int fd = open((here + name).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0666);
+  const int fd = open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0666);
   const ssize_t size = mac.size();
-  if (fd >= 0 && fchmod(fd, 0666) == 0 && write(fd, mac.data(), size) == size) {
+  if (fd >= 0 && fchmod(fd, 0666) == 0 && write(fd, mac.data(), size) == size && fsync(fd) == 0 &&
+      rename(aside.c_str(), (here + name).c_str()) == 0) {
     menu_log("write mac to configuration file: %s", mac.c_str());
   } else {
     menu_error("%s%s open fail.", folder.c_str(), name.c_str());
+    unlink(aside.c_str());
   }
   if (fd >= 0) close(fd);
 }

@@ -1,3 +1,5 @@
+#include <signal.h>
+
 #include "engineering/factorymenu/menu_fixture.h"
 #include "platform/testing/hardware/scripted_modem.h"
 
@@ -64,6 +66,13 @@ TEST_F(TelephonyTest, ACallIsMadeOnceTheModemIsOnTheNet) {
   EXPECT_TRUE(Records(kTelephone, kPass));
   EXPECT_EQ(calls.Commands(), (std::vector<std::string>{"AT+SFUN=2", "AT+SFUN=4", "AT+SFUN=2", "AT+SFUN=4",
                                                         "ATD112@1,#;", "AT+SSAM=1", "ATH", "AT"}));
+
+  // It is an emergency call: nobody else would end it.
+  StartItem("> test tel");
+  WaitForQuestion("have dialed....");
+  handset_.Kill(menu_, SIGTERM);
+  handset_.Wait(menu_);
+  EXPECT_EQ(std::ranges::count(calls.Commands(), "ATH"), 2);
 }
 
 }  // namespace
