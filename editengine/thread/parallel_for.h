@@ -16,10 +16,10 @@ using ParallelTask = int (*)(void* user_context, int index, void* data);
 int pipeline_parallel_for(void* user_context, ParallelTask task, int first, int count, void* data);
 
 // The same for a function object: task(index) returns a status or nothing. Tasks share it, and must write disjoint
-// data.
+// data. An exception that leaves one ends the process.
 template <class Task>
 int ParallelFor(int first, int count, const Task& task) {
-  const ParallelTask call = [](void*, int index, void* data) -> int {
+  const ParallelTask call = [](void*, int index, void* data) noexcept -> int {
     const Task& task = *static_cast<const Task*>(data);
     if constexpr (std::is_void_v<std::invoke_result_t<const Task&, int>>) {
       task(index);

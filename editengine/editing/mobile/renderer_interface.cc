@@ -47,7 +47,9 @@ RendererSettings ReadSettings(JNIEnv* env, jobject context) {
   settings.hasFixedAspectRatioColor = true;
 
   const jclass version = env->FindClass("android/os/Build$VERSION");
-  settings.compatibilityMode = env->GetStaticIntField(version, env->GetStaticFieldID(version, "SDK_INT", "I")) < 16;
+  const jfieldID sdk_level = version ? env->GetStaticFieldID(version, "SDK_INT", "I") : nullptr;
+  settings.compatibilityMode = sdk_level && env->GetStaticIntField(version, sdk_level) < 16;
+  env->ExceptionClear();
 
   const jobject resources = CallJavaGetter(env, context, "getResources", "()Landroid/content/res/Resources;");
   if (!resources) return settings;
@@ -260,7 +262,11 @@ NATIVE(jfloatArray, computeSmoothFactorForResetRotateAnimation)
   float factors[2] = {};
   ComputeSmoothFactorForResetRotateAnimation(Renderer().state(), start, end, &factors[0], &factors[1]);
   const jfloatArray result = env->NewFloatArray(2);
-  if (result) env->SetFloatArrayRegion(result, 0, 2, factors);
+  if (!result) {
+    env->ExceptionClear();
+    return nullptr;
+  }
+  env->SetFloatArrayRegion(result, 0, 2, factors);
   return result;
 }
 

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <new>
 
 #include "base/log_message.h"
 #include "base/saturating_int.h"
@@ -106,7 +107,9 @@ class RegionFinder {
   // Boxes in pixels of the mask; regions that are too small have no pixels.
   std::vector<CropBox> Find() {
     for (int y = 0; y < mask_.height; ++y) {
-      for (int x = 0; x < mask_.width; ++x) Grow(x, y);
+      for (int x = 0; x < mask_.width; ++x) {
+        if (LabelAt(x, y) == kNotVisited) Grow(x, y);
+      }
     }
     for (CropBox& region : regions_) {
       if (region.pixel_count < kMinRegionPixels) {
@@ -235,7 +238,7 @@ bool MakeWorkingImage(const buffer_t& image, int width, int height, PixelBytes* 
 
 }  // namespace
 
-bool AutoCropHaar(const buffer_t& image, const FaceList& faces, bool single_box, std::vector<CropBox>* boxes) {
+bool AutoCropHaar(const buffer_t& image, const FaceList& faces, bool single_box, std::vector<CropBox>* boxes) try {
   const int width = image.extent[0], height = image.extent[1];
   if (width <= 0 || height <= 0) return false;
   const int longest = std::max(width, height);
@@ -269,6 +272,9 @@ bool AutoCropHaar(const buffer_t& image, const FaceList& faces, bool single_box,
     boxes->resize(1);
   }
   return true;
+} catch (const std::bad_alloc&) {
+  LOG(ERROR) << "There is no memory to look for a crop.";
+  return false;
 }
 
 }  // namespace lumora_editing_content_detection
