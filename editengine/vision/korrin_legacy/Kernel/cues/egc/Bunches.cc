@@ -128,10 +128,7 @@ void egc_APhBunchCueArr::fields(ebs_Fields& fieldsA) {
     if (fieldsA.writing()) block.refer(bunchArrE[i].jet(0), sizeArr[i] * gaborParamE.size());
     fieldsA.value(block).text("\n");
     if (fieldsA.writing()) continue;
-    if (sizeArr[i] < 0 || int64(sizeArr[i]) * gaborParamE.size() != block.size()) {
-      fieldsA.error("egc_APhBunchCueArr: %i values are not %i jets of %i", block.size(), sizeArr[i],
-                    gaborParamE.size());
-    }
+    egc_checkJets(fieldsA, staticClassId(), block.size(), sizeArr[i], gaborParamE.size());
     egc_APhBunchCue& bunch = bunchArrE.append();
     bunch.init(sizeArr[i], gaborParamE);
     std::copy(block.begin(), block.end(), bunch.jet(0));

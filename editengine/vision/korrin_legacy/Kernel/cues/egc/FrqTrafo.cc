@@ -3,6 +3,7 @@
 #include <bit>
 #include <numbers>
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/vop/FFT2D.h"
 
 void egc_FrqKernel::fields(ebs_Fields& fieldsA) {
@@ -81,11 +82,15 @@ void egc_FrqTrafo::free() {
 
 void egc_FrqTrafo::init(const egc_GaborParam& gaborParamA, int32 imageWidthA) {
   ebs_safeLog2(imageWidthA);  // refuses what has no transform
-  imageWidthE = imageWidthA;
+  imageWidthE = 0;            // until all are there
   kernelArrE.size(gaborParamA.size());
   for (int32 i = 0; i < kernelArrE.size(); ++i) {
-    kernelArrE[i].create(gaborParamA.kArr()[i], gaborParamA.sigmaArr()[i], gaborParamA.precisionArr()[i], imageWidthE);
+    kernelArrE[i].create(gaborParamA.kArr()[i], gaborParamA.sigmaArr()[i], gaborParamA.precisionArr()[i], imageWidthA);
+    if (int64(kernelArrE[i].kernel().size()) * kernelArrE.size() > ebs_MAX_PIXELS) {
+      throw ert_RangeError("egc_FrqTrafo: the wavelets are too wide");
+    }
   }
+  imageWidthE = imageWidthA;
 }
 
 void egc_FrqTrafo::createFrqImage(const eim_Image& inImageA, eim_ComplexImage& frqImageA) const {

@@ -28,7 +28,7 @@ class egc_GaborParam : public ebs_Object {
   void fields(ebs_Fields& fieldsA) override;
   void free() override;
 
-  // Makes a regular set, whose longest wave vectors have the length maximumA. Throws for more than 65536 wavelets.
+  // Makes a regular set, whose longest wave vectors have the length maximumA. Throws for more than 1000 wavelets.
   using ebs_Object::init;
   void init(int32 levelsA, int32 directionsA, double maximumA, double factorA, double sigmaA, double precisionA);
   // Make an irregular one.

@@ -3,6 +3,13 @@
 #include "cues/egc/Trafos.h"
 #include "foundation/ebs/Limits.h"
 
+void egc_checkJets(ebs_Fields& fieldsA, const ebs_ClassId& cidA, int32 valuesA, int32 jetsA, int32 jetSizeA) {
+  // Jets of no values take no bytes, however many there are.
+  if (jetsA < 0 || (jetSizeA == 0 && jetsA > ebs_MAX_STEPS) || int64(jetsA) * jetSizeA != valuesA) {
+    fieldsA.error("%s: %i values are not %i jets of %i", cidA.name(), valuesA, jetsA, jetSizeA);
+  }
+}
+
 template <class Jet>
 void egc_HomCueArr<Jet>::free() {
   gaborParamE.free();
@@ -60,9 +67,7 @@ void egc_HomCueArr<Jet>::jetFields(ebs_Fields& fieldsA) {
   fieldsA.text("cue data:\n").value(dataE).text("\n");
   if (fieldsA.writing()) return;
   windowE.reset();
-  if (sizeE < 0 || (jetSize() == 0 && sizeE > ebs_MAX_STEPS) || int64(sizeE) * jetSize() != dataE.size()) {
-    fieldsA.error("%s: %i values are not %i jets of %i", classId().name(), dataE.size(), sizeE, jetSize());
-  }
+  egc_checkJets(fieldsA, classId(), dataE.size(), sizeE, jetSize());
 }
 
 template class egc_HomCueArr<egc_AbsCue>;

@@ -4,6 +4,9 @@
 #include "cues/evc/CueCollection.h"
 #include "foundation/ert/Scratch.h"
 
+// Throws unless the values that were read are so many jets.
+void egc_checkJets(ebs_Fields& fieldsA, const ebs_ClassId& cidA, int32 valuesA, int32 jetsA, int32 jetSizeA);
+
 // Gabor jets of one set of wavelets, such as one for each landmark of a face or each pixel of an image, in one block. A
 // jet that the array shows is a view, valid until it shows the next one. Positions are checked.
 template <class Jet>

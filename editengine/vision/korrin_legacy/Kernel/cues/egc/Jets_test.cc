@@ -67,12 +67,34 @@ TEST(GaborParam, KnowsItsLevels) {
   irregular.set(1, {1, 0}, 6, 2);
   ebs_testStreams(irregular);
   EXPECT_THAT(ert_messageOf([&] { irregular.highLevelBeginIndex(1); }), HasSubstr("not sorted"));
-  EXPECT_THAT(ert_messageOf([&] {
-                egc_GaborParam().fromString(
-                    "egc_GaborParam 1.00 levels = 100000 directions = 100000 maximum = 1 factor = 1 sigma = 1 "
-                    "precision = 1");
-              }),
-              HasSubstr("there is no set"));
+  for (const char* const size : {"100000 directions = 100000", "1 directions = 1001"}) {
+    const std::string text =
+        std::string("egc_GaborParam 1.00 levels = ") + size + " maximum = 1 factor = 1 sigma = 1 precision = 1";
+    EXPECT_THAT(ert_messageOf([&] { egc_GaborParam().fromString(text.c_str()); }), HasSubstr("there is no set"));
+  }
+  irregular.size(1001);
+  const std::string large = ebs_streamOf(irregular, esm_IO_BINARY);
+  EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(large); }), HasSubstr("there is no set of 1001 wavelets"));
+}
+
+// Few numbers ask for wavelets as wide as the picture. What was prepared for another set must not serve either.
+TEST(Trafos, RefuseWaveletsThatTakeAllMemory) {
+  egc_initLib();
+  const eim_ByteImage image(512, 512);
+  egc_GaborParam wide;
+  wide.init(1, 300, 1.5, 1, 6, 1000);
+  for (const int32 precision : {0, 1, 2}) {
+    const ebs_ObjectPtr object = egc_createTrafo(egc_APhCue::staticClassId(), egc_testParam(), precision);
+    auto& trafo = dynamic_cast<egc_GaborTrafo&>(*object);
+    evc_CueImagePtr cueImage;
+    cueImage.create(trafo.cueImageClassId());
+    trafo.transform(egc_testTexture(64), *cueImage);
+    trafo.setGaborParam(wide);
+    for (int32 i = 0; i < 2; ++i) {
+      EXPECT_THAT(ert_messageOf([&] { trafo.transform(image, *cueImage); }), HasSubstr("too wide"));
+    }
+    if (precision == 2) cueImage->cue(3, 4);  // makes its jets when it is asked
+  }
 }
 
 // The spatial transform and both that go through the spectrum find what theory says of a plane wave.

@@ -1,6 +1,7 @@
 #include "cues/egc/SpcTrafo.h"
 
 #include "cues/egc/Phases.h"
+#include "foundation/ebs/Limits.h"
 #include "images/eim/ByteImage.h"
 
 namespace {
@@ -82,6 +83,8 @@ void egc_SpcKernel::create(const ets_Float2DVec& kA, float sigmaA, float precisi
   const int32 wanted = ebs_toInt32(std::min(precisionE * 0.77 / std::sqrt(falloff), 1e6)) + 1;
   const int32 size = std::max(std::min(wanted, (imageWidthA >> levelE) - 1), 2) | 1;
   const int32 centre = size / 2;
+  constexpr int32 kMaxSum = 8388608;  // of its numbers: the sum of their products with bytes fits 32 bits
+  if (int64(size) * size > kMaxSum) throw ert_RangeError("egc_SpcKernel: a wavelet of %i pixels is too wide", size);
 
   ert_TmplArr<ebs_Complex> samples(size * size);
   double reMean = 0, imMean = 0;
@@ -92,8 +95,7 @@ void egc_SpcKernel::create(const ets_Float2DVec& kA, float sigmaA, float precisi
     reMean += samples[i].reE / samples.size();
     imMean += samples[i].imE / samples.size();
   }
-  // So the sum of the products with bytes fits 32 bits.
-  const float maximum = std::min(8388608 / samples.size(), 32767);
+  const float maximum = std::min(kMaxSum / samples.size(), 32767);
   scaleE = (samples[centre * size + centre].reE - reMean) / maximum;
   realKernelE.size(size, size);
   imagKernelE.size(size, size);
@@ -140,11 +142,16 @@ void egc_SpcTrafo::free() {
 void egc_SpcTrafo::init(const egc_GaborParam& gaborParamA, int32 imageWidthA, int32 maxLevelA) {
   gaborParamE = gaborParamA;
   imageWidthE = imageWidthA;
-  kernelArrE.size(gaborParamE.size());
-  for (int32 i = 0; i < kernelArrE.size(); ++i) {
-    kernelArrE[i].create(gaborParamE.kArr()[i], gaborParamE.sigmaArr()[i], gaborParamE.precisionArr()[i], imageWidthE,
-                         maxLevelA);
+  ert_TmplArr<egc_SpcKernel> kernels;
+  kernels.swap(kernelArrE);  // there are none when one of the new ones is refused
+  kernels.size(gaborParamE.size());
+  for (int32 i = 0; i < kernels.size(); ++i) {
+    kernels[i].create(gaborParamE.kArr()[i], gaborParamE.sigmaArr()[i], gaborParamE.precisionArr()[i], imageWidthE,
+                      maxLevelA);
+    const int64 pixels = int64(kernels[i].size()) * kernels[i].size();
+    if (pixels * kernels.size() > ebs_MAX_PIXELS) throw ert_RangeError("egc_SpcTrafo: the wavelets are too wide");
   }
+  kernels.swap(kernelArrE);
   cueE.reset();
   clearCache();
 }

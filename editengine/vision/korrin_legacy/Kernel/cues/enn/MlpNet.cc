@@ -1,6 +1,7 @@
 #include "cues/enn/MlpNet.h"
 
 #include "cues/enn/BatchLearning.h"
+#include "foundation/ebs/Limits.h"
 
 namespace {
 
@@ -43,8 +44,12 @@ void enn_MlpNet::fields(ebs_Fields& fieldsA) {
     return;
   }
   layerArrE.clear();
+  double weights = 0;  // that the first use will make
   while (fieldsA.isText() ? !fieldsA.in().check("end_of_list") : layerCount() < layers) {
     layerFields(fieldsA, layerCount());
+    const enn_MlpLayer& last = layer(layerCount() - 1);
+    if (last.nodes().size() == 0) weights += (last.inNodes() + 1.0) * last.outNodes();
+    if (weights > ebs_MAX_PIXELS / 4) fieldsA.error("the layers need %.0f weights", weights);
   }
 }
 

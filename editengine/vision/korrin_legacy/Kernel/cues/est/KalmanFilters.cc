@@ -34,8 +34,8 @@ ets_FloatMat evaluate(const ert_TmplArr<ets_FloatVec>& coeffArrA, int32 sizeA, i
   ets_FloatMat mat = zeros(sizeA, sizeA);
   for (int32 i = 0; i < coeffArrA.size(); ++i) {
     float& value = mat[i / sizeA][i % sizeA];
-    for (int32 k = std::min(orderA, coeffArrA[i].size()) - 1; k >= 0; --k) {
-      value = value * timeStepA + coeffArrA[i][k];
+    for (int32 k = std::min(orderA, coeffArrA[i].size()); k > 0; --k) {
+      value = value * timeStepA + coeffArrA[i][k - 1];
     }
   }
   return mat;

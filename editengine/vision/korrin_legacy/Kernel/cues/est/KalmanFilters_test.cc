@@ -146,7 +146,7 @@ TEST_F(KalmanFilters, RefuseWhatCannotBeInverted) {
   srif.model(model);
   EXPECT_THAT(ert_messageOf([&] { srif.mexsUpdate(); }), HasSubstr("initial state covariance matrix is not decomp"));
   model = movingPoint();
-  model.procNoiseCoeffOrderE = 0;
+  model.procNoiseCoeffOrderE = INT32_MIN;
   srif.model(model);
   EXPECT_THAT(ert_messageOf([&] { srif.timeUpdate(1); }), HasSubstr("computing the process noise data equation"));
 

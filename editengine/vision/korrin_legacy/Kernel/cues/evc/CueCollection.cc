@@ -100,7 +100,9 @@ int32 evc_CueArr::importArr(const uint32* arrA, int32 arrSizeA) {
     const ebs_ClassId& cid = evc_templateClass(size - at < 2 ? 0 : words[at + 1]);
     if (!cid.isKindOf(evc_Cue::staticClassId())) throw ert_Error("%s:\nData Corrupt\n", kSignature);
     evc_CuePtr cue;
-    at += cue.create(cid)->importArr(arrA + at, static_cast<int32>(size - at));
+    const int32 taken = cue.create(cid)->importArr(arrA + at, static_cast<int32>(size - at));
+    if (taken < 2) throw ert_Error("%s:\nData Corrupt\n", kSignature);  // not even a size and a class
+    at += taken;
     arrE.share(cue);
   }
   return static_cast<int32>(size);

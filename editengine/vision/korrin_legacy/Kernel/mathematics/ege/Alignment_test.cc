@@ -283,6 +283,12 @@ TEST(RBFMap, ChoosesSigmaAndFollowsItsSettings) {
   warp.setDstCluster(moved);
   EXPECT_NEAR(warp.map({1, 1}).x, 8, 1e-3);
   EXPECT_NEAR(warp.alt().vecE.x, 7, 1e-3);
+
+  // The weights of a few thousand would take hours.
+  points.grid(0, 0, 40, 30, 1);
+  warp.setSrcCluster(points);
+  warp.setDstCluster(points);
+  EXPECT_THAT(ert_messageOf([&] { warp.init(); }), HasSubstr("1200 points are too many"));
 }
 
 }  // namespace

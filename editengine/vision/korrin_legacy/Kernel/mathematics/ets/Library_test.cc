@@ -138,6 +138,10 @@ TEST_F(Library, MatricesMapAlikeInAllForms) {
   alt.matE = sparse;
   alt.vecE = {1, 1, 1};
   EXPECT_THAT(alt.map(vec), ElementsAre(12, 1, 4));
+
+  // It takes no memory before it is dense.
+  sparse.size(300000000, 1);
+  EXPECT_THAT(ert_messageOf([&] { ets_FloatMat().copy(sparse); }), HasSubstr("1 x 300000000 is too large"));
 }
 
 TEST_F(Library, ChainsApplyTheirMapsInOrder) {

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/ets/BandedMats.h"
 
 namespace {
@@ -263,6 +264,9 @@ bool ets_FloatMat::convertFrom(const ebs_Object& objectA) {
     return true;
   }
   if (const auto* const mat = dynamic_cast<const ets_SparseMat*>(&objectA)) {
+    if (int64(mat->cols()) * mat->height() > ebs_MAX_PIXELS) {
+      throw ert_Error("ets_FloatMat: a matrix of %i x %i is too large", mat->height(), mat->cols());
+    }
     size(mat->cols(), mat->height());
     for (int32 i = 0; i < height(); ++i) (*this)[i] = mat->row(i);
     return true;

@@ -3,6 +3,7 @@
 #include <bit>
 #include <numbers>
 
+#include "foundation/ebs/Limits.h"
 #include "images/eim/ByteImage.h"
 #include "images/eim/ComplexImage.h"
 #include "images/eim/FloatImage.h"
@@ -68,6 +69,7 @@ void egc_FFT2D(const eim_Image& inImageA, eim_Image& outImageA, bool reverseA) {
   }
   if (width < 8) throw ert_NotImplementedError("transformXXX : image width < 8: not implemented");
   if (!std::has_single_bit(uint32(width))) throw ert_RangeError("width : width is not a power of 2 : %d", width);
+  if (int64(width) * width > ebs_MAX_PIXELS / 4) throw ert_RangeError("width : an image of %d is too large", width);
 
   eim_ComplexImage image;
   const auto take = [&image](const auto& sourceA) { image = sourceA; };

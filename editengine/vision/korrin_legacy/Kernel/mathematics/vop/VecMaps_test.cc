@@ -202,6 +202,7 @@ TEST_F(Maps, FourierTransformsGiveImagesBack) {
 
   EXPECT_THROW(egc_FFT2D(eim_ByteImage(16, 8), spectrum, false), ert_RangeError);
   EXPECT_THROW(egc_FFT2D(eim_ByteImage(12, 12), spectrum, false), ert_RangeError);
+  EXPECT_THROW(egc_FFT2D(eim_ByteImage(8192, 8192), spectrum, false), ert_RangeError);
   EXPECT_THROW(egc_FFT2D(eim_ByteImage(4, 4), spectrum, false), ert_NotImplementedError);
   EXPECT_THROW(egc_FFT2D(eim_IntImage(8, 8), spectrum, false), ert_Error);
 }

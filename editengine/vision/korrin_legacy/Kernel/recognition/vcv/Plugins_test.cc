@@ -2,6 +2,7 @@
 #include <numeric>
 #include <random>
 
+#include "cues/evc/CueCollection.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "images/eim/ByteImage.h"
 #include "mathematics/egp/TestGraph.h"
@@ -123,6 +124,15 @@ class TestCreator : public vcv_CueCreator {
     cueA.score(scoreA + graphA.nodeCount());
   }
 };
+
+// A member that takes no words would come again and again.
+TEST(SdkCue, TakesItsPlaceInAnArrayOfTemplates) {
+  vcv_initLib();
+  const uint32 size = 24;
+  const uint32 words[] = {size, evc_CueArr::staticClassId().id(), 1000, 0, 0, vcv_SdkCue::staticClassId().id()};
+  evc_CueArr arr;
+  EXPECT_THAT(ert_messageOf([&] { arr.importArr(words, size / 4); }), HasSubstr("Data Corrupt"));
+}
 
 TEST(ConverterModule, MakesTemplatesInOneStepOrTwo) {
   vcv_initLib();

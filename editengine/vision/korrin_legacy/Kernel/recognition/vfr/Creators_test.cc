@@ -118,6 +118,25 @@ TEST(VectorCreators, FollowTheirWavelets) {
   expectToFollowItsWavelets(phases);
 }
 
+TEST(VectorCreators, SurviveSettingsBeyondEveryPicture) {
+  vfr_initLib();
+  const vfr_TestFace face("astronaut");
+  vfr_GradPhaseFeatureVectorCreator phases;
+  phases.refGraphE = vfr_testReference();
+  phases.gaborParamE.init(3, 6, 1.2, 0.7, 6.28, 100);
+  phases.radiusE = 65536;  // in waves: phases turn by half of what 32 bits count
+  phases.displacementsE = 4;
+  EXPECT_GT(vfr_testVector(phases, face).size(), 0);
+  phases.gaborParamE.init(1000, 1, 1.2, 1, 6, 2);
+  phases.workWidthE = 512;
+  EXPECT_THROW(vfr_testVector(phases, face), ert_Error);
+  vfr_HighResFeatureVectorCreator frequencies;
+  frequencies.refGraphE = vfr_testReference();
+  frequencies.warpImageE = false;
+  frequencies.patchWidthE = INT32_MAX;
+  EXPECT_THROW(vfr_testVector(frequencies, face), ert_Error);
+}
+
 TEST(Converters, MakeTemplatesThatKnowTheFace) {
   vfr_initLib();
   vfr_Converter jets;

@@ -145,6 +145,7 @@ void vfs_LocalMapArr::fields(ebs_Fields& fieldsA) {
   vop_VecMap::fields(fieldsA);
   fieldsA("size arr = ", sizeArrE);
   fieldsA("map arr =  ", mapArrE);
+  if (fieldsA.reading() && sizeArrE.size() > 0 && sizeArrE.min() < 0) fieldsA.error("a part of a vector has no size");
 }
 
 ets_FloatVec vfs_LocalMapArr::map(const ets_FloatVec& inVecA) const {
