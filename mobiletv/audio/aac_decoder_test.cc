@@ -233,7 +233,7 @@ TEST(AacDecoderTest, DamageStaysInItsFrame) {
   BitList damaged;
   damaged.put(5 << 6, 3 + 4 + 2);  // a program's configuration
   damaged.put(8, 4);               // 16000 Hz
-  damaged.put(0, 100);
+  damaged.put(Bytes(12));
   avcodec_decode_frame(player.context, *make_packet(damaged.bytes.data(), damaged.bytes.size()));
   EXPECT_EQ(player.decode(coded.packets[1]).size(), 1024u);
   EXPECT_EQ(player.context.out_sample_rate, kRate);

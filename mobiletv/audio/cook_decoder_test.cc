@@ -110,7 +110,7 @@ TEST(CookDecoderTest, SoundsLikeTheLibrary) {
       {{JOINT_STEREO, 2, 512, 20, 5, 2, 0}, 500}, {{JOINT_STEREO, 2, 1024, 25, 8, 5, 0}, 800},
   };
   for (const auto& [format, size] : kStreams) {
-    SCOPED_TRACE(testing::Message() << std::hex << format.version << std::dec << " " << format.frame_len);
+    SCOPED_TRACE(testing::Message() << format.version << " " << format.frame_len);
     PacketWriter writer;
     Player player({format}, format.channels, size);
     for (int i = 0; i < 50; ++i) player.decode(writer.make_subpacket(format, size));

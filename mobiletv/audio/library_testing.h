@@ -241,7 +241,7 @@ struct BothDecoders {
                 "flags2=skip_manual:b=" + std::to_string(format.bit_rate), extradata, block_align) {
     format.describe(context);
     context.block_align = block_align;
-    context.set_extradata(extradata.data(), extradata.size());
+    if (!extradata.empty()) context.set_extradata(extradata.data(), extradata.size());
     EXPECT_TRUE(bind_codec<Codec>(context));
   }
 

@@ -101,19 +101,23 @@ int PcmDecoder::codec_init() {
   info_ = pcm_find_info(context->codec_id);
   if (!info_) return -1;
   context->bits_per_coded_sample = info_->bits;
-  set_usual_downmix(*context);
   const auto to_linear = info_->codec_id == CODEC_PCM_ALAW ? PcmContext::alaw2linear : PcmContext::ulaw2linear;
   for (int i = 0; i < 256; ++i) xlaw_table_[i] = to_linear(i);
   return 0;
 }
 
 int PcmDecoder::codec_frame(const uint8_t* data, int size) {
-  const int count = size / (info_->bits / 8);
+  // Some films have seconds of sound in a packet, more than the player has room for: the rest comes again.
+  const int width = info_->bits / 8, frame_size = width * std::clamp(context->channels, 1, kMostChannels);
+  const int64_t half_second = (int64_t{context->sample_rate} + 1) / 2 * frame_size;
+  const int used = half_second > 0 ? std::min<int64_t>(size, half_second) : size;
+  const int count = used / width;
   pool_resize(&output_, uint64_t{2} * count);
   convert(data, count);
+  set_usual_downmix(*context);  // packets of discs say anew how many channels they have
   context->out_data[0] = reinterpret_cast<uint8_t*>(output_.get());
   context->out_linesize = 2 * count;
-  return size;
+  return used;
 }
 
 void PcmDecoder::convert(const uint8_t* data, int count) {

@@ -74,18 +74,39 @@ TEST(PcmCodecTest, CompandedSound) {
   EXPECT_EQ(encode(CODEC_PCM_ALAW, {-32768}), Bytes{0x2A});
 }
 
+// Also when a disc goes on with more channels than it began with.
 TEST(PcmCodecTest, DialogueIsHeardOnBothSides) {
   constexpr int kCentre = 2;
   CodecContext context;
-  SoundFormat{CODEC_PCM_S16LE, 48000, 6}.describe(context);
+  SoundFormat{CODEC_PCM_S16LE, 48000, 2}.describe(context);
   ASSERT_TRUE(bind_codec<PcmDecoder>(context));
+  context.channels = 6;
+  avcodec_decode_frame(context, *make_packet("samples", 8));
   EXPECT_GT(context.downmix[kCentre].left, 0);
   EXPECT_GT(context.downmix[kCentre].right, 0);
 }
 
+// The loudspeaker's queue has room for two seconds.
+TEST(PcmCodecTest, LongPacketsComeInPieces) {
+  constexpr int kRate = 8000, kChannels = 2;
+  CodecContext context;
+  SoundFormat{CODEC_PCM_S16LE, kRate, kChannels}.describe(context);
+  ASSERT_TRUE(bind_codec<PcmDecoder>(context));
+  const Sound sound = make_music(kRate, kChannels, 5);
+  Sound decoded;
+  while (decoded.size() < sound.size()) {
+    const int size = 2 * (sound.size() - decoded.size());
+    const int used = avcodec_decode_frame(context, *make_packet(&sound[decoded.size()], size));
+    ASSERT_EQ(used, context.out_linesize);
+    ASSERT_TRUE(used > 0 && used <= 2 * kChannels * kRate) << used;
+    append(decoded, output_of(context));
+  }
+  EXPECT_TRUE(decoded == sound);
+}
+
 TEST(PcmCodecTest, OddInput) {
   EXPECT_EQ(decode(CODEC_PCM_S24LE, {0x56, 0x34, 0x12, 0xFF}), Sound{0x1234});
-  EXPECT_EQ(decode(CODEC_PCM_S16LE, {}), Sound());
+  EXPECT_EQ(decode(CODEC_PCM_S16LE, {0}), Sound());
   // 2.0, -2.0 and what is no number
   EXPECT_EQ(decode(CODEC_PCM_F32BE, {0x40, 0, 0, 0, 0xC0, 0, 0, 0, 0x7F, 0xC0, 0, 0}), (Sound{32767, -32768, 0}));
   CodecContext context;

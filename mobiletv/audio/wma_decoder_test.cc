@@ -19,7 +19,7 @@ TEST(WmaDecoderTest, SoundsLikeTheLibrary) {
       {CODEC_WMA2, 8000, 1, 24000},
   };
   for (const SoundFormat& format : kStreams) {
-    SCOPED_TRACE(testing::Message() << std::hex << format.codec_id << std::dec << " " << format.sample_rate);
+    SCOPED_TRACE(testing::Message() << format.codec_id << " " << format.sample_rate);
     const CodedSound coded = library_encode(format.codec_id == CODEC_WMA1 ? "wmav1" : "wmav2",
                                             make_music(format.sample_rate, format.channels, 1), format.sample_rate,
                                             format.channels, "b=" + std::to_string(format.bit_rate));
@@ -201,7 +201,7 @@ TEST(WmaDecoderTest, BlocksAndReservoir) {
       {{CODEC_WMA1, 22050, 1, 128000}, kLong | kReservoir, 600},
   };
   for (const auto& [format, flags, size, accuracy] : kStreams) {
-    SCOPED_TRACE(testing::Message() << std::hex << format.codec_id << " flags " << flags << std::dec << " " << size);
+    SCOPED_TRACE(testing::Message() << format.codec_id << " flags " << flags << " " << size);
     FrameWriter writer(format, flags);
     Player player(format, writer.extradata(), size);
     for (const Bytes& packet : writer.make_packets(20, size)) player.decode(packet);

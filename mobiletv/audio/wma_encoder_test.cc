@@ -17,7 +17,7 @@ TEST(WmaEncoderTest, OthersDecodeIt) {
                   {{CODEC_WMA1, 48000, 1, 128000}, 1},
                   {{CODEC_WMA2, 32000, 2, 192000}, 2}};
   for (const auto& [format, loudness] : kStreams) {
-    SCOPED_TRACE(testing::Message() << std::hex << format.codec_id << std::dec << " " << format.sample_rate);
+    SCOPED_TRACE(testing::Message() << format.codec_id << " " << format.sample_rate);
     const int channels = format.channels;
     Sound music = make_music(format.sample_rate, channels, 1, 0);
     for (int16_t& sample : music) sample = sample * loudness;

@@ -143,7 +143,7 @@ struct CodecContext {
   int error_count = 0;  // packets that failed since the last key frame
 
   int64_t audio_pts = NO_TIME;  // the last time that came with a packet of sound
-  int audio_bytes = 0;          // decoded since
+  int64_t audio_bytes = 0;      // decoded since
   SampleSums sample_sums;       // up to the end of the last packet
 
   FramePool frames;

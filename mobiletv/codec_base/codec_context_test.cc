@@ -68,6 +68,9 @@ TEST(CodecContextTest, SoundIsCountedFromTheLastTime) {
     EXPECT_EQ(context.audio_bytes, bytes);
     EXPECT_EQ(context.out_channels, 2);
   }
+  context.audio_bytes = INT32_MAX;  // plain samples of some hours
+  avcodec_decode_frame(context, *make_packet(samples, 400));
+  EXPECT_GT(context.audio_bytes, 0);
   avcodec_flush(context);
   EXPECT_EQ(context.audio_pts, NO_TIME);
 }

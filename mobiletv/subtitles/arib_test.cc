@@ -8,6 +8,7 @@ extern "C" {
 #include <regex>
 #include <string>
 
+#include "mobiletv/base/debug_log.h"
 #include "mobiletv/codec_base/codec_testing.h"
 #include "mobiletv/subtitles/arib_caption.h"
 #include "mobiletv/subtitles/arib_text.h"
@@ -172,6 +173,13 @@ TEST_F(AribCaptions, AreWhatTheLibraryReads) {
     const auto initialize = full_segment ? arib_initialize_decoder_a_profile : arib_initialize_decoder_c_profile;
     EXPECT_EQ(rows[0] + rows[1], std::regex_replace(library_text(text, initialize), unknown_character, ""));
   }
+}
+
+// A line in the log for each of them would fill the card.
+TEST_F(AribCaptions, TellOnceOfCharactersThatTheyLack) {
+  const int lines = debug_log.line_count();
+  decode_text(std::string(30000, '\x21') + "\x1B\x21\x1B\x24\x21");
+  EXPECT_EQ(lines + 1, debug_log.line_count());
 }
 
 TEST_F(AribCaptions, SurviveALostPart) {

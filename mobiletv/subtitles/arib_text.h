@@ -60,9 +60,11 @@ class AribText {
   void control(MemInStream& text, int code);
   void process_esc(MemInStream& text);
   void designate(MemInStream& text, int code);
-  static CharacterSet find_set(int final_byte);
+  CharacterSet find_set(int final_byte);
+  bool is_first_fault();  // of the text: the log has no room for a line for each character
 
   CharacterSets sets_;
   int left_, right_;  // which of them are in use
   int single_;        // the one for the next character alone, or -1
+  bool has_fault_;
 };
