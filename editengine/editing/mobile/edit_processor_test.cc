@@ -135,14 +135,17 @@ TEST(EditProcessorTest, KeepsWhatItKnowsOfOtherEditorsEdits) {
 
 TEST(EditProcessorTest, RefusesCropsThatLeaveNothing) {
   const struct {
+    int width, height;
     CropRect crop;
     bool is_taken;
-  } cases[] = {{{-0.1f, -0.2f, 1.1f, 0.9f}, true},  // with the corners of the straightened photo
-               {{0.2f, 0.3f, 1e9f, 0.8f}, false},
-               {{0.2f, -1e38f, 0.6f, 0.8f}, false}};
-  EditProcessor processor;
-  ASSERT_TRUE(processor.Initialize(*Photo(300, 200).buffer()));
+  } cases[] = {{300, 200, {-0.1f, -0.2f, 1.1f, 0.9f}, true},  // with the corners of the straightened photo
+               {300, 6, {}, true},                            // straightened, less than a pixel of it is left
+               {4, 3, {0.45f, 0.45f, 0.55f, 0.55f}, true},
+               {300, 200, {0.2f, 0.3f, 1e9f, 0.8f}, false},
+               {300, 200, {0.2f, -1e38f, 0.6f, 0.8f}, false}};
   for (const auto& c : cases) {
+    EditProcessor processor;
+    ASSERT_TRUE(processor.Initialize(*Photo(c.width, c.height).buffer()));
     for (const float angle : {0, 13}) {
       SCOPED_TRACE(testing::Message() << &c - cases << ", " << angle);
       EditList list;
