@@ -94,7 +94,10 @@ TEST(CodecContextTest, PictureSizesAreShiftedAndChecked) {
     CodecContext context;
     context.pix_fmt2 = c.format;
     context.lowres = c.lowres;
+    uint8_t old_picture;
+    context.out_data[0] = &old_picture;
     EXPECT_EQ(set_picture_size(context, c.coded_width, c.coded_height), c.width > 0);
+    EXPECT_EQ(context.out_data[0] == nullptr, c.width > 0);
     EXPECT_EQ(context.width, c.width);
     EXPECT_EQ(context.height, c.height);
     AVFrame2 frame;

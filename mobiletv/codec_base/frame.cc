@@ -104,6 +104,7 @@ void avcodec_release_frame(CodecContext& context, AVFrame2* frame) {
 void avcodec_free_frames(CodecContext& context) {
   for (AVFrame2& frame : context.frames.frames) frame = {};
   context.frames.in_use = 0;
+  context.set_output({});
 }
 
 void fill_planar(PixelFormat2 format, uint8_t** planes, int linesize, int height) {
@@ -129,6 +130,7 @@ bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_
   const int64_t width = shifted(coded_width), height = shifted(coded_height);
   if (std::min(width, height) < 1 || std::max(width, height) > kLargestSide) return false;
   if (frame_layout(context, width, height).size > kLargestBuffer) return false;
+  if (width != context.width || height != context.height) context.set_output({});
   context.width = width;
   context.height = height;
   context.coded_width = coded_width;

@@ -34,7 +34,7 @@ int avcodec_get_frame(CodecContext& context, AVFrame2* frame);
 int avcodec_get_frame(CodecContext& context, int width, int height, AVFrame2* frame);
 // Gives the frame back, if it is one of the pool's, and clears its planes.
 void avcodec_release_frame(CodecContext& context, AVFrame2* frame);
-// Takes back all frames and frees their buffers, as when pictures get another size.
+// Takes back all frames and frees their buffers, as when pictures get another size. The context has no picture then.
 void avcodec_free_frames(CodecContext& context);
 
 // In a pixel format: V lies before U.

@@ -31,7 +31,7 @@ class H264DecoderFF : public Decoder {
  private:
   static int get_buffer(AVCodecContext* codec, AVFrame* picture, int flags);
   static AVBufferRef* new_buffer(size_t size);
-  int output_picture();
+  bool output_next();
   void note_packet(int64_t time);
   int64_t picture_time();
 
@@ -39,6 +39,7 @@ class H264DecoderFF : public Decoder {
   int64_t buffer_size_ = 0;
   AVCodecContext* codec_ = nullptr;
   AVPacket* packet_ = nullptr;
+  AVFrame* next_ = nullptr;
   AVFrame* picture_ = nullptr;            // what came out last
   int64_t last_time_ = NO_TIME;           // that came with a packet
   int untimed_pictures_ = 0;              // since then

@@ -1,5 +1,7 @@
 #include "mobiletv/video/mpeg2_decoder.h"
 
+#include <algorithm>
+
 #include "mobiletv/codec_base/start_code.h"
 
 namespace {
@@ -39,10 +41,20 @@ int Mpeg2Decoder::codec_frame(const uint8_t* data, int size) {
       other_field_ = 0;
     }
   }
-  if (!has_picture_ || other_field_ || skips_slices_) return 0;
+  if (!has_picture_ || skips_slices_) return 0;
+  if (other_field_) {
+    keep_whole_picture();
+    return 0;
+  }
   // Not every picture of interlaced television shows it.
   context->interlaced |= headers_.picture.structure != MPEG2_FRAME || slices_.has_field_blocks();
   return show(pictures_.shown(!headers_.sequence.low_delay), size);
+}
+
+// The picture on the screen may have a field of another now. Until that is whole, the reference before it stands in.
+void Mpeg2Decoder::keep_whole_picture() {
+  if (context->out_data[0] != pictures_.frames[pictures_.current].planes[0]) return;
+  std::copy_n(pictures_.frames[pictures_.past].planes, 3, context->out_data);
 }
 
 int Mpeg2Decoder::show(const AVFrame2* frame, int size) {

@@ -64,6 +64,26 @@ TEST(Mpeg2DecoderTest, FieldsAndAllTypesOfMotionAreThoseOfTheLibrary) {
   EXPECT_GT(least_psnr(stream.pictures, decode_plainly(AV_CODEC_ID_MPEG2VIDEO, frames)), 45);
 }
 
+// The screen may ask for the last picture again while a frame has but one field.
+TEST(Mpeg2DecoderTest, BetweenFieldsAWholePictureIsThere) {
+  Mpeg2Writer writer(7, 10);
+  Mpeg2Stream stream;
+  std::vector<TestPicture> between;
+  int number = 0, linesize = 0;
+  for (const int type : {PICTURE_I, PICTURE_P, PICTURE_P, PICTURE_B, PICTURE_B, PICTURE_P, PICTURE_P}) {
+    EXPECT_EQ(stream.decode(*writer.write({type, MPEG2_TOP_FIELD, false, number}, number == 0)), 0);
+    stream.context.out_linesize = linesize;
+    if (linesize) between.push_back(copy_output(stream.context));
+    stream.decode(*writer.write({type, MPEG2_BOTTOM_FIELD, false, number++}, false));
+    linesize = stream.context.out_linesize;
+  }
+  EXPECT_EQ(between.size(), 5u);
+  for (const TestPicture& picture : between) {
+    EXPECT_TRUE(std::any_of(stream.pictures.begin(), stream.pictures.end(),
+                            [&](const TestPicture& whole) { return whole.samples == picture.samples; }));
+  }
+}
+
 std::vector<PacketPtr> encode_small(const char* options) { return encode_video({"mpeg2video", 96, 80, 8, options}); }
 
 TEST(Mpeg2DecoderTest, PicturesComeOutWhenNothingIsShownBeforeThem) {

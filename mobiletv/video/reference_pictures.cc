@@ -15,19 +15,22 @@ void ReferencePictures::begin(int picture_type) {
     current = kB;
     return;
   }
-  std::swap(past, future);
+  const bool overwrites_shown = count_ == 0 && past == shown_;  // and nothing comes out instead
+  if (!overwrites_shown) std::swap(past, future);
   current = future;
   count_ = std::min(count_ + 1, 2);
 }
 
-const AVFrame2* ReferencePictures::shown(bool reorders) const {
-  if (current != kB && !reorders) return &frames[future];
-  if (!complete()) return nullptr;
-  return &frames[current == kB ? kB : past];
+const AVFrame2* ReferencePictures::shown(bool reorders) {
+  const bool waits = current != kB && reorders;
+  if ((waits || current == kB) && !complete()) return nullptr;
+  shown_ = waits ? past : current;
+  return &frames[shown_];
 }
 
 bool ReferencePictures::drain(CodecContext& context) {
   if (std::exchange(count_, 0) == 0) return false;
+  shown_ = future;
   context.set_output(frames[future]);
   return true;
 }

@@ -22,7 +22,7 @@ class ReferencePictures {
 
   // What is to be shown once `current` is decoded; null when there is nothing yet. Without `reorders`, the stream has
   // no B pictures and none waits.
-  const AVFrame2* shown(bool reorders) const;
+  const AVFrame2* shown(bool reorders);
   // At the end of the stream: puts out the picture that still waits. False when there is none.
   bool drain(CodecContext& context);
 
@@ -36,5 +36,6 @@ class ReferencePictures {
 
  private:
   static constexpr int kB = 2;
-  int count_ = 0;  // of references since the start, as far as it matters
+  int count_ = 0;   // of references since the start, as far as it matters
+  int shown_ = -1;  // the index of what came out last
 };
