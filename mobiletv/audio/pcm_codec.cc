@@ -107,10 +107,12 @@ int PcmDecoder::codec_init() {
 }
 
 int PcmDecoder::codec_frame(const uint8_t* data, int size) {
-  // Some films have seconds of sound in a packet, more than the player has room for: the rest comes again.
-  const int width = info_->bits / 8, frame_size = width * std::clamp(context->channels, 1, kMostChannels);
-  const int64_t half_second = (int64_t{context->sample_rate} + 1) / 2 * frame_size;
-  const int used = half_second > 0 ? std::min<int64_t>(size, half_second) : size;
+  // Some films have seconds of sound in a packet, more than the player has room for: it gets half a second, and the
+  // rest comes again. What can't be heard is taken at once, since nothing would slow down its few bytes at a time.
+  constexpr int kLowestRate = 1000;
+  const int channels = context->channels, rate = context->sample_rate, width = info_->bits / 8;
+  const bool is_heard = rate >= kLowestRate && channels >= 1 && channels <= kMostChannels;
+  const int used = is_heard ? std::min<int64_t>(size, int64_t{rate / 2} * channels * width) : size;
   const int count = used / width;
   pool_resize(&output_, uint64_t{2} * count);
   convert(data, count);

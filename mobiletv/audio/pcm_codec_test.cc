@@ -104,6 +104,17 @@ TEST(PcmCodecTest, LongPacketsComeInPieces) {
   EXPECT_TRUE(decoded == sound);
 }
 
+// Made-up films would have all that follows copied again for each few bytes.
+TEST(PcmCodecTest, WhatCannotBeHeardIsTakenAtOnce) {
+  const Bytes samples(100000);
+  for (const SoundFormat& format : {SoundFormat{CODEC_PCM_U8, 0, 1}, {CODEC_PCM_U8, 1, 1}, {CODEC_PCM_U8, 1000, 9}}) {
+    CodecContext context;
+    format.describe(context);
+    ASSERT_TRUE(bind_codec<PcmDecoder>(context));
+    EXPECT_EQ(avcodec_decode_frame(context, *make_packet(samples.data(), samples.size())), 100000);
+  }
+}
+
 TEST(PcmCodecTest, OddInput) {
   EXPECT_EQ(decode(CODEC_PCM_S24LE, {0x56, 0x34, 0x12, 0xFF}), Sound{0x1234});
   EXPECT_EQ(decode(CODEC_PCM_S16LE, {0}), Sound());

@@ -58,7 +58,7 @@ TEST(SnapshotTest, LibjpegReadsThePicture) {
                                        {0x10864, 100, 50},
                                        {0x864, 33, 17},
                                        {PIX_GREY, 70, 70}}) {
-    SCOPED_TRACE(testing::Message() << std::hex << format << std::dec << ", " << width);
+    SCOPED_TRACE(testing::Message() << format << ", " << width);
     const ShownPicture picture(format, width, height);
     ASSERT_EQ(encode_jpg(u"/sdcard/pictures/today/1.jpg"_s, picture.context), 0);
     const std::string file = handset.Read("/sdcard/pictures/today/1.jpg");
