@@ -1,6 +1,7 @@
 #include <complex>
 
 #include "cues/egc/Bunches.h"
+#include "cues/egc/FrqTrafo.h"
 #include "cues/egc/GaborTest.h"
 #include "cues/egc/HomCueImages.h"
 #include "cues/egc/Library.h"
@@ -95,6 +96,9 @@ TEST(Trafos, RefuseWaveletsThatTakeAllMemory) {
     }
     if (precision == 2) cueImage->cue(3, 4);  // makes its jets when it is asked
   }
+  // A wide one among narrow ones takes little.
+  for (int32 i = 1; i < wide.size(); ++i) wide.set(i, wide.kArr()[i], 6, 1);
+  egc_FrqTrafo().init(wide, image.width());
 }
 
 // The spatial transform and both that go through the spectrum find what theory says of a plane wave.
