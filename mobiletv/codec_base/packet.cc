@@ -30,7 +30,7 @@ void av_append_pkt(PacketPtr& packet, const void* data, int size) {
   auto* grown = static_cast<FFAVPacket*>(pool_realloc(nullptr, packet.get(), old_size + block_size(size)));
   packet.release();
   packet.reset(grown);
-  memcpy(packet->data() + old_size, data, size);
+  if (size > 0) memcpy(packet->data() + old_size, data, size);
   packet->size = old_size + size;
   memset(packet->data() + packet->size, 0, FFAVPacket::kPadding);
 }

@@ -19,6 +19,7 @@ void restart_parsing(FFAVStream& stream) {
   stream.frame_search = {};
   StreamParseState& state = stream.parse_state;
   state.buffer.reset();
+  state.begun = false;
   state.frame_count = 0;
   state.base_pts = state.ref_pts = NO_TIME;
   for (PacketTime& time : state.packet_times) time = {};
@@ -49,7 +50,8 @@ void take_packet_time(StreamParseState& state, int place) {
   }
 }
 
-// H.264 from MP4 has lengths where the decoder wants start codes, and its parameter sets stand apart.
+// H.264 from MP4 has lengths where the decoder wants start codes, and its parameter sets stand apart. They come with
+// the first key frame only: later parts of a joined film bring their own.
 PacketPtr with_start_codes(const FFAVStream& stream, PacketPtr packet) {
   PacketPtr frame = packet_new(0);
   frame->stream_index = packet->stream_index;
@@ -57,7 +59,7 @@ PacketPtr with_start_codes(const FFAVStream& stream, PacketPtr packet) {
   frame->duration = packet->duration;
   frame->pts = packet->pts;
   frame->errors = packet->errors;
-  av_append_pkt(frame, stream.extradata.get(), stream.extradata_size);
+  if (!stream.parse_state.begun) av_append_pkt(frame, stream.extradata.get(), stream.extradata_size);
   if (stream.nal_length_size == 0) {
     av_append_pkt(frame, packet->data(), packet->size);
     return frame;
@@ -270,7 +272,10 @@ void buffer_pkt(FFAVStream& stream, PacketPtr frame) {
   classify(stream, *frame);
 
   StreamParseState& state = stream.parse_state;
-  if (frame->flags & PACKET_KEY) state.errors_since_key = 0;
+  if (frame->flags & PACKET_KEY) {
+    state.begun = true;
+    state.errors_since_key = 0;
+  }
   state.errors_since_key += frame->errors;
   frame->errors_since_key = state.errors_since_key;
   stream.queue.append(std::move(frame));

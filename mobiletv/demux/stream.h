@@ -41,6 +41,7 @@ struct StreamParseState {
   FrameEndParser parse = nullptr;  // null: packets are whole frames
   PacketPtr buffer;                // bytes that are no whole frame yet, with the time of the one that begins there
   PacketTime packet_times[2];      // of the last packets that had one, the older first
+  bool begun = false;              // a key frame has come since the last jump
 
   int frame_count = 0;  // since base_pts
   int64_t base_pts = NO_TIME;

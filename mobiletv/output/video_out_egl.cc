@@ -93,9 +93,10 @@ int VideoOutEGL::create_window(OutputWindow& window) {
   return 0;
 }
 
+// Java may learn the surface's size after the renderer was built.
 int VideoOutEGL::handle_window_events(OutputWindow& window) {
-  window.width = renderer_->width();
-  window.height = renderer_->height();
+  window.width = screen_width = renderer_->width();
+  window.height = screen_height = renderer_->height();
   return VideoOut::handle_window_events(window);
 }
 

@@ -50,14 +50,15 @@ class TestRenderer : public EGLRenderer {
     eglTerminate(display_);
   }
   bool is_es2() override { return version_ == 2; }
-  int width() override { return kWidth; }
-  int height() override { return kHeight; }
+  int width() override { return has_size ? kWidth : 0; }
+  int height() override { return has_size ? kHeight : 0; }
   int flip_egl() override {
     ++flips;
     return 0;
   }
 
   static inline int flips = 0;
+  static inline bool has_size;  // Java may learn it late
 
  private:
   int version_;
@@ -126,7 +127,9 @@ class VideoOutTest : public testing::TestWithParam<Road> {
  protected:
   void SetUp() override {
     build_renderer = GetParam().renderer;
+    TestRenderer::has_size = false;
     output = build_video_out();
+    TestRenderer::has_size = true;
     output->create_window(window);
     output->handle_window_events(window);
     ASSERT_TRUE(window.created && window.width == kWidth && window.height == kHeight);

@@ -37,7 +37,8 @@ class Frame : public View, public OutputWindow {
   void renew_video_out();
   void blink_caret(int64_t now);
 
-  int64_t last_renewal_ = 0;  // of a display that failed
+  bool lacks_display_ = false;  // memory ran out when there should be another one
+  int64_t last_renewal_ = 0;    // of a display that failed
   int64_t last_press_ = 0;
   int pointer_x_ = 0;
   int pointer_y_ = 0;
