@@ -13,6 +13,11 @@ AsfGuid read_guid(ByteInStream& input) {
   return guid;
 }
 
+// A text of this size, but no more than there is up to `end`.
+void read_text(ByteInStream& input, String* text, int size, int64_t end, int character_set = CS_UTF16_LE) {
+  input.get_str(text, std::min<int64_t>(size, end - input.position()), character_set);
+}
+
 // A number whose width the flags give.
 uint32_t read_number(ByteInStream& input, int width) {
   switch (width & 3) {
@@ -48,8 +53,8 @@ int AsfDemuxer::probe(Stringr, const uint8_t*, int) {
     }
     if (guid == asf::file_header) read_file_properties();
     if (guid == asf::stream_header && read_stream_properties(end) < 0) return -1;
-    if (guid == asf::comment_header) read_content_description();
-    if (guid == asf::extended_content_header) read_extended_content();
+    if (guid == asf::comment_header) read_content_description(end);
+    if (guid == asf::extended_content_header) read_extended_content(end);
     input->seek(end);
   }
 }
@@ -91,27 +96,27 @@ int AsfDemuxer::read_stream_properties(int64_t end) {
   return 0;
 }
 
-void AsfDemuxer::read_content_description() {
+void AsfDemuxer::read_content_description(int64_t end) {
   constexpr Stringr kKeys[] = {u"title"_s, u"artist"_s, u"copyright"_s, u"comment"_s};
   int sizes[4];
   for (int& size : sizes) size = input->get_le16();
   input->get_le16();  // rating
-  for (int i = 0; i < 4; ++i) input->get_str(&metadata[kKeys[i]], sizes[i], CS_UTF16_LE);
+  for (int i = 0; i < 4; ++i) read_text(*input, &metadata[kKeys[i]], sizes[i], end);
 }
 
 // Descriptors with a name, a type, a size and a value. A few are of use.
-void AsfDemuxer::read_extended_content() {
+void AsfDemuxer::read_extended_content(int64_t end) {
   enum { kText, kBytes, kBool, kNumber32, kNumber64, kNumber16 };
-  for (int count = input->get_le16(); count > 0 && !input->ended(); --count) {
+  for (int count = input->get_le16(); count > 0 && input->position() < end; --count) {
     String name, text;
-    input->get_str(&name, input->get_le16(), CS_UTF16_LE);
+    read_text(*input, &name, input->get_le16(), end);
     const int type = input->get_le16();
     const int size = input->get_le16();
-    const int64_t end = input->position() + size;
+    const int64_t next = input->position() + size;
     switch (type) {
       case kText:
       case kBytes:
-        input->get_str(&text, size, type == kText ? CS_UTF16_LE : CS_UTF8);
+        read_text(*input, &text, size, end, type == kText ? CS_UTF16_LE : CS_UTF8);
         break;
       case kBool:
       case kNumber32:
@@ -126,7 +131,7 @@ void AsfDemuxer::read_extended_content() {
     }
     if (name == u"WM/AlbumTitle"_s) metadata[u"album"_s] = text;
     if (name == u"WM/Track"_s || name == u"WM/TrackNumber"_s) metadata[u"track"_s] = text;
-    input->seek(end);
+    input->seek(next);
   }
 }
 

@@ -22,8 +22,8 @@ class AsfDemuxer : public FFAVDemuxer {
 
   void read_file_properties();
   int read_stream_properties(int64_t end);
-  void read_content_description();
-  void read_extended_content();
+  void read_content_description(int64_t end);
+  void read_extended_content(int64_t end);
 
   bool read_data_packet();
   bool read_payload(int flags, int size_width, int64_t packet_end);

@@ -48,7 +48,7 @@ void store_captions(FFAVStream& video, int reference, const uint8_t* user_data, 
 
 void flush_captions(FFAVStream& video, int reference, int64_t pts) {
   CaptionSlots& captions = video.parse_state.captions;
-  if (captions.base_reference >= 0 && video.format) {
+  if (captions.base_reference >= 0 && video.format && video.format->has_captions_apart) {
     PacketPtr packet = packet_new(0);
     for (CaptionSlots::Slot& slot : captions.slots) {
       if (slot.count) append_characters(packet, slot);

@@ -135,19 +135,21 @@ int64_t FFAVDemuxer::next_packet_time() {
   return sound;
 }
 
-int64_t FFAVDemuxer::find_place(int64_t time, int64_t guess) {
+// `left`: how many bytes may be read. Half-downloaded films may have nothing in most places.
+int64_t FFAVDemuxer::find_place(int64_t time, int64_t guess, int64_t* left) {
   constexpr int kNear = 500, kMostTries = 12;
   struct Place {
     int64_t byte, time;
   };
   Place before = {0, start_time}, after = {input->size(), start_time + duration};
-  for (int tries = 0; tries < kMostTries; ++tries) {
+  for (int tries = 0; *left > 0 && tries < kMostTries; ++tries) {
     const int64_t place =
         tries % 2 == 1  // where the rate changes a lot
             ? (before.byte + after.byte) / 2
             : before.byte + muldiv_round(after.byte - before.byte, time - before.time, after.time - before.time);
     input->seek(place);
     int64_t found = next_packet_time();
+    *left -= input->position() - place;
     seek_flush(NO_TIME);
     if (found == NO_TIME) found = after.time;  // the end, or what isn't there yet
     if (found < before.time || found > after.time) return guess;
@@ -188,8 +190,9 @@ bool FFAVDemuxer::key_frame_comes_by(int64_t time) {
 }
 
 bool FFAVDemuxer::move_input(int64_t time, int64_t guess) {
+  int64_t left = 128 << 20;
   const auto place_before = [&](int distance) {
-    return time - distance <= start_time ? 0 : find_place(time - distance, guess);
+    return time - distance <= start_time ? 0 : find_place(time - distance, guess, &left);
   };
   seek_flush(NO_TIME);  // what is found has the file's own times
   for (const int back : {1000, 2000, 5000, 10000, kLongestWayBack}) {
@@ -199,6 +202,7 @@ bool FFAVDemuxer::move_input(int64_t time, int64_t guess) {
     seek_flush(NO_TIME);
     input->seek(place);
     if (has_key_frame) return true;
+    if (left <= 0) break;
   }
   input->seek(place_before(1000));  // the next picture may come soon, and is needed whole
   return false;
@@ -207,15 +211,21 @@ bool FFAVDemuxer::move_input(int64_t time, int64_t guess) {
 int FFAVDemuxer::guess_time_total() {
   constexpr int64_t kTail = 10 * 1024 * 1024;
   constexpr int kLatestSound = 1000;  // may lie behind pictures that are due later
+  int64_t left = 4 * kTail;           // frames that were deflated may be much longer than the file
+  const auto next = [&] {
+    PacketPtr packet = left > 0 ? next_packet() : nullptr;
+    if (packet) left -= packet->size;
+    return packet;
+  };
   bool started = false;
-  while (const PacketPtr packet = next_packet()) {
+  while (const PacketPtr packet = next()) {
     if (packet->pts == NO_TIME) continue;
     start_time = std::exchange(started, true) ? std::min(start_time, packet->pts) : packet->pts;
     if (packet->pts > start_time + kLatestSound) break;
   }
   seek_flush(NO_TIME);
   input->seek(std::max<int64_t>(0, input->size() - kTail));
-  while (const PacketPtr packet = next_packet()) {
+  while (const PacketPtr packet = next()) {
     if (started && packet->pts > start_time) duration = std::max(duration, packet->pts - start_time);
   }
   seek_flush(NO_TIME);

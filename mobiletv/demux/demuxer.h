@@ -31,6 +31,7 @@ struct FormatContext : Object {
   Vector<FFAVStream*> streams;
   PacketList pending;  // packets that no stream has taken yet
   FFAVSubtitle overlay;
+  bool has_captions_apart = true;  // those that pictures hold become a stream of their own
 
   ~FormatContext() override;
 
@@ -98,8 +99,8 @@ class FFAVDemuxer : public FormatContext {
 
   // Forgets everything queued and moves the source; NO_TIME: to wherever it goes on. Returns what format_seek says.
   int seek_flush(int64_t time);
-  // A live source turns to another service: all streams end, with the player's notes about them. Only the picture that
-  // is shown stays.
+  // The source turns to another service: all streams end, with the player's notes about them. Only the picture that is
+  // shown stays.
   void end_streams();
   // Moves the input to this time, as the packets there tell, or back to a key frame. `guess` is the place where times
   // don't grow with the bytes, as in joined films. False when no key frame is near.
@@ -148,7 +149,7 @@ class FFAVDemuxer : public FormatContext {
 
  private:
   int64_t next_packet_time();
-  int64_t find_place(int64_t time, int64_t guess);
+  int64_t find_place(int64_t time, int64_t guess, int64_t* left);
   bool key_frame_comes_by(int64_t time);
 
   // In the index, after a jump: behind the picture that stands there, and the first sound that follows it.

@@ -74,6 +74,21 @@ TEST(DemuxerTest, PicturesAreWholeAfterJumps) {
   expect_key_frames_after_jumps(make_clip("video_cd.mpg", kFilm + "-an -c:v mpeg1video"));
 }
 
+// Half-downloaded films have zeros where nothing has arrived.
+TEST(DemuxerTest, FilmsAreNotSearchedForever) {
+  constexpr int kMissing = 100 << 20;
+  const std::string film = read_file(make_clip(
+      "minute.rm",
+      "-f lavfi -i testsrc2=size=176x144:rate=5:duration=60 -f lavfi -i sine=duration=60 -c:v rv10 -c:a ac3"));
+  const std::string path = write_file("missing.rm", film.substr(0, film.size() / 4));
+  std::filesystem::resize_file(path, kMissing);
+  std::ofstream(path, std::ios::binary | std::ios::app) << film.substr(film.size() * 3 / 4);
+  OpenMedia media(path);
+  ASSERT_TRUE(media.demuxer);
+  media.demuxer->move_input(30000, kMissing / 2);
+  EXPECT_LT(media.file.bytes_read, 4LL * kMissing);
+}
+
 // What is decoded begins with the last key frame.
 TEST(DemuxerTest, GoesBackToAKeyFrame) {
   const std::string film = make_clip("keys.mp4",

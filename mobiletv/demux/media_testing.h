@@ -82,6 +82,19 @@ inline uint32_t crc32(const void* data, int size, uint32_t crc = 0) {
   return ~crc;
 }
 
+// A file that counts what is read of it.
+class CountedFile : public FileInStream {
+ public:
+  int64_t bytes_read = 0;
+
+ protected:
+  int read_packet() override {
+    const int size = FileInStream::read_packet();
+    bytes_read += std::max(size, 0);
+    return size;
+  }
+};
+
 // A file with the reader that takes it.
 struct OpenMedia {
   explicit OpenMedia(const std::string& path) {
@@ -90,7 +103,7 @@ struct OpenMedia {
     demuxer = select_av_demuxer(name, &file);
   }
 
-  FileInStream file;
+  CountedFile file;
   ObjectPtr<FFAVDemuxer> demuxer;  // null when there is none
 };
 

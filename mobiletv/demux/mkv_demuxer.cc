@@ -148,7 +148,7 @@ int MkvDemuxer::format_seek(int64_t time) {
   constexpr int64_t kUsualFrame = 40 * kNanosecondsPerMs;
   const AVIndexEntry2& cue = index[entry_at(time)];
   const int64_t frame_duration = std::max(find_track(streams[cue.stream_index]->id)->frame_duration, kUsualFrame);
-  if ((time - cue.timestamp) * kNanosecondsPerMs > kMostPicturesBack * frame_duration) return -1;
+  if (time - cue.timestamp > kMostPicturesBack * frame_duration / kNanosecondsPerMs) return -1;
   input->seek(cue.position);
   return 0;
 }

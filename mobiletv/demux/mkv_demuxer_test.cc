@@ -1,5 +1,7 @@
 #include "mobiletv/demux/mkv_demuxer.h"
 
+#include <time.h>
+
 #include "mobiletv/demux/media_testing.h"
 
 namespace {
@@ -55,6 +57,7 @@ TEST(MkvDemuxerTest, Seeks) {
     media.demuxer->seek_flush(start + 1000 * second);
     EXPECT_EQ(next_video_time(*media.demuxer), start + 1000 * second);
   }
+  EXPECT_LT(media.demuxer->seek_flush(int64_t{10} << 40), 0) << "no cue is near, though the film claims to be as long";
   const OpenMedia unread(film());
   unread.demuxer->seek_flush(start + 5900);
   EXPECT_EQ(next_video_time(*unread.demuxer), start + 5000);
@@ -123,6 +126,22 @@ TEST(MkvDemuxerTest, InflatesFrames) {
   const std::string letters("\x78\xDA\x4B\x4C\xA4\x3D\0\0\x7A\x47\x25\xE5", 12);  // a hundred times "a"
   const std::string block = std::string("\x81\0\0\x80", 4) + letters;
   expect_same_packets(write_sound("deflated.mkv", track, element("\xE7", "\1") + element("\xA3", block)));
+}
+
+// Its length isn't known, and each block of 4 KB becomes 4 MB.
+TEST(MkvDemuxerTest, ReadingTheLastFramesTakesNoLongTime) {
+  constexpr int kBlocks = 400;
+  const std::string silence = scratch_file("silence.z");
+  output_of("/usr/bin/python3 -c \"import zlib; open('" + silence + "', 'wb').write(zlib.compress(bytes(1 << 22)))\"");
+  const std::string track = element("\x86", "A_PCM/INT/LIT") + element("\xE1", element("\x62\x64", "\x08")) +
+                            element("\x6D\x80", element("\x62\x40", element("\x50\x34", "")));
+  const std::string block = element("\xA3", std::string("\x81\0\0\x80", 4) + read_file(silence));
+  std::string cluster = element("\xE7", "\1");
+  for (int i = 0; i < kBlocks; ++i) cluster += block;
+  const std::string path = write_sound("silence.mkv", track, cluster);
+  const clock_t start = clock();
+  EXPECT_TRUE(OpenMedia(path).demuxer);
+  EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 TEST(MkvDemuxerTest, MakesTheHeaderOfOldAacTracks) {

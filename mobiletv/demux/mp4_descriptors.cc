@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include "mobiletv/base/byte_in_stream.h"
+#include "mobiletv/demux/demuxer.h"
 
 namespace {
 
@@ -85,9 +86,11 @@ class DescriptorParser {
     if (body.position() < end - start) parse(stream, start + body.position(), end);
   }
 
+  // -1 when there are too many.
   int find_or_add(int es_id) {
     int i = 0;
     while (i < list_.count() && list_[i].es_id != es_id) ++i;
+    if (i == kMostStreams) return -1;
     if (i == list_.count()) list_.append({})->es_id = es_id;
     return i;
   }

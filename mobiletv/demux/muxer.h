@@ -9,6 +9,8 @@
 // shows in its failed(); the muxer goes on. Not in use today.
 class FFAVMuxer : public FormatContext {
  public:
+  FFAVMuxer() { has_captions_apart = false; }
+
   // Called before the first packet. Below 0 when there can't be a file.
   virtual int write_header() { return 0; }
   // The packet's time counts from the first one.

@@ -58,6 +58,33 @@ TEST(AsfMuxerTest, WritesWhatCanBeRead) {
   expect_same_packets(path);
 }
 
+// Nor do they become a stream, which the header would have no room for.
+TEST(AsfMuxerTest, CaptionsStayInTheirPictures) {
+  const std::string path = scratch_file("captions.wmv");
+  const ObjectPtr<FileOutStream> file(new FileOutStream);
+  ASSERT_EQ(file->create_file(path_of(path)), 0);
+  AsfMuxer muxer;
+  muxer.output = file.get();
+  FFAVStream& video = *muxer.av_new_stream();
+  video.codec_type = CODEC_TYPE_VIDEO;
+  video.codec_id = CODEC_MPEG2;
+  constexpr char kPicture[] =
+      "\0\0\1\0\0\x10\0\0\0\0\1\xB2GA94\3\x41\0\xFC"
+      "ab\xFF\0\0\1\1U";
+  for (int i = 0; i < 10; ++i) {
+    PacketPtr picture = packet_copy(kPicture, sizeof kPicture);
+    picture->pts = 40 * i;
+    buffer_pkt(video, std::move(picture));
+    muxer.output_pkts(false);
+  }
+  EXPECT_EQ(muxer.write_trailer(), 0);
+  EXPECT_EQ(file->close_file(), 0);
+  const OpenMedia media(path);
+  ASSERT_TRUE(media.demuxer);
+  EXPECT_EQ(media.demuxer->streams.count(), 1);
+  EXPECT_EQ(read_packets(*media.demuxer)[0].packets.size(), 10u);
+}
+
 TEST(RawMuxerTest, WritesFramesInTheOrderOfTheirTimes) {
   DynaOutStream output;
   RawMuxer muxer;

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <time.h>
 
 #include <string>
 #include <vector>
@@ -123,6 +124,19 @@ TEST(PacketLayerTest, CutsFramesOutOfPackets) {
     frames += frame->pts == NO_TIME ? "- " : std::to_string(frame->pts) + " ";
   }
   EXPECT_EQ(frames, "one.10 two.- three.20 four.- five.50 rest- ");
+}
+
+// Some AVI files have all of their sound in a few packets.
+TEST(PacketLayerTest, APacketMayHoldManyFrames) {
+  constexpr int kFrames = 100000;
+  TestSource source;
+  FFAVStream& sound = source.add(CODEC_TYPE_AUDIO, CODEC_MP3);
+  std::string frames;
+  for (int i = 0; i < kFrames; ++i) frames += "\xFF\xF3\x14\xC0" + std::string(20, 0);
+  const clock_t start = clock();
+  parse_pkt(sound, packet(sound, frames, 0));
+  EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_GE(sound.queue.count(), kFrames - 1);
 }
 
 TEST(PacketLayerTest, SoundWithoutFramesIsForgotten) {

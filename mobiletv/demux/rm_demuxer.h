@@ -47,8 +47,9 @@ class RmDemuxer : public FFAVDemuxer {
   void read_video_header(RmTrack& track, int64_t end);
   int rm_read_audio_stream_info(RmTrack& track, bool read_all);
   int read_codec_header(RmTrack& track, uint32_t codec, int version, const CookLayout& layout);
-  void rm_read_metadata(bool wide);
+  void rm_read_metadata(bool wide, int64_t end);
 
+  RmTrack* find_track(uint32_t number);
   PacketPtr read_stored_packet(RmTrack** track, bool is_in_step = true);
   void take_packet(RmTrack& track, PacketPtr packet);
 

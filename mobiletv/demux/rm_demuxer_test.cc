@@ -1,3 +1,5 @@
+#include <time.h>
+
 #include "mobiletv/demux/media_testing.h"
 
 namespace {
@@ -67,6 +69,24 @@ TEST(RmDemuxerTest, MakesFramesOfPackets) {
              std::to_string(packet->pts == NO_TIME ? -1 : packet->pts) + ' ';
   }
   EXPECT_EQ(found, "aa@50 cc@-1 bb@-1 dd@-1 0,5,9,firstthenend@40 0,two@-1 0,three@80 x@90 yz@-1 ");
+}
+
+// Texts that would reach far into the file, and what looks like packets with nothing behind them.
+TEST(RmDemuxerTest, MadeUpFilesTakeNoLongTime) {
+  constexpr int kTexts = 2000, kFalsePackets = 2000, kNothing = 1 << 20;
+  const std::string length = chunk("PROP", std::string(20, 0) + number(60000, 4) + std::string(16, 0));
+  std::string texts, packets = packet(7, 0, 2, "sound");
+  for (int i = 0; i < kTexts; ++i) texts += chunk("CONT", std::string(8, '\xFF'));
+  texts += chunk("none", std::string(400000, 'x'));
+  for (int i = 0; i < kFalsePackets; ++i) packets += number(60000, 4) + number(7, 2) + std::string(6, '\xFF');
+  const std::string path =
+      write_file("made_up.rm", ".RMF" + std::string(14, 0) + length + texts + stream(7, sound_header("dnet", "")) +
+                                   chunk("DATA", std::string(8, 0) + packets) + std::string(kNothing, '\xFF'));
+  const clock_t start = clock();
+  const OpenMedia media(path);
+  ASSERT_TRUE(media.demuxer);
+  media.demuxer->move_input(30000, media.file.size() / 2);
+  EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 TEST(RmDemuxerTest, ReadsSoundAlone) {

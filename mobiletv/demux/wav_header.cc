@@ -37,5 +37,6 @@ uint32_t pcm_adjust_id(uint32_t codec_id, int bits) {
   constexpr uint32_t ids_be[] = {CODEC_PCM_U8, CODEC_PCM_S16BE, CODEC_PCM_S24BE, CODEC_PCM_S32BE};
   if (codec_id != CODEC_PCM_S16LE && codec_id != CODEC_PCM_S16BE) return codec_id;
   if (bits < 8 || bits > 32 || bits % 8 != 0) return CODEC_NONE;
-  return (codec_id == CODEC_PCM_S16LE ? ids_le : ids_be)[bits / 8 - 1];
+  const uint32_t* const ids = codec_id == CODEC_PCM_S16LE ? ids_le : ids_be;
+  return ids[bits / 8 - 1];
 }

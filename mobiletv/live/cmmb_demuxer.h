@@ -112,4 +112,5 @@ class CmmbDemuxer : public FFAVDemuxer {
     int next_fragment = 0;
   };
   GuideDocument documents_[16];
+  uint32_t read_documents_ = 0;  // of a recording, by type: it has them again and again, and they take a while to read
 };

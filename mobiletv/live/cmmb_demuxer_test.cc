@@ -275,6 +275,20 @@ TEST_F(CmmbDemuxerTest, FilePlaysOneService) {
   EXPECT_TRUE(OpenMedia(write_file("EMPTY.MFS", "nothing yet")).demuxer);
 }
 
+// It repeats them all the time, and they may be long.
+TEST_F(CmmbDemuxerTest, OfARecordingEachDocumentIsReadOnce) {
+  std::string file = multiplex_.services({{2, {101}}});
+  for (const char* name : {"First", "Second"}) {
+    const std::string unit = multiplex_.with_crc(guide_fragment(1, 0, 0, 1, guide(service("101", name))));
+    file += multiplex_.frame(1, {multiplex_.subframe(0, {.data = {{0, 0, block(unit)}}})});
+  }
+  const OpenMedia media(write_file("guide.mfs", file));
+  ASSERT_TRUE(media.demuxer);
+  const CmmbDemuxer& demuxer = static_cast<CmmbDemuxer&>(*media.demuxer);
+  ASSERT_EQ(demuxer.services().count(), 1);
+  EXPECT_EQ(text_of(demuxer.services()[0]->name), "First");
+}
+
 // The address sanitizer finds what is wrong here.
 TEST_F(CmmbDemuxerTest, DamageDoesNoHarm) {
   std::mt19937 random(1);

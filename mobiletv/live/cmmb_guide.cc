@@ -73,6 +73,7 @@ int CmmbDemuxer::parse_esg_data(const uint8_t* data, int length) {
   constexpr int kHeader = 6, kServices = 1, kSchedule = 3;
   if (length < kHeader) return -1;
   const int type = data[1] >> 4, encoding = data[1] & 7, fragment = data[2], fragments = data[3];
+  if ((type != kServices && type != kSchedule) || read_documents_ >> type & 1) return 0;
   const int size = std::min(get_be16(data + 4), length - kHeader);
 
   GuideDocument& document = documents_[type];
@@ -85,6 +86,7 @@ int CmmbDemuxer::parse_esg_data(const uint8_t* data, int length) {
   av_append_pkt(document.data, data + kHeader, size);
   if (++document.next_fragment < fragments) return 0;
 
+  if (input) read_documents_ |= 1 << type;
   const PacketPtr text = decode(std::exchange(document, {}).data, encoding);
   if (!text) return -1;
   MemInStream input(text->data(), text->size);

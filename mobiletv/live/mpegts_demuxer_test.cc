@@ -1,6 +1,7 @@
 #include "mobiletv/live/mpegts_demuxer.h"
 
 #include <gtest/gtest.h>
+#include <time.h>
 
 #include <random>
 
@@ -119,6 +120,25 @@ TEST(MpegtsDemuxerTest, TimesGoOnInFiles) {
   EXPECT_LT(longest_step(*media.demuxer), 500);
 }
 
+// Of another channel, with streams and a programme number of its own.
+TEST(MpegtsDemuxerTest, JoinedRecordingsPlayToTheirEnd) {
+  const std::string other = make_clip("other.ts", "-i " + make_broadcast() +
+                                                      " -c copy -mpegts_service_id 7 -mpegts_pmt_start_pid 500 "
+                                                      "-mpegts_start_pid 600");
+  const OpenMedia media(write_file("two_channels.ts", read_file(make_broadcast()) + read_file(other)));
+  ASSERT_TRUE(media.demuxer);
+  EXPECT_NEAR(media.demuxer->duration, 8000, 300);
+  Streams found;
+  while (const PacketPtr packet = media.demuxer->next_packet()) {
+    found[media.demuxer->streams[packet->stream_index]->id].append(reinterpret_cast<char*>(packet->data()),
+                                                                   packet->size);
+  }
+  for (const auto& [pid, bytes] : ffmpeg_streams(make_broadcast())) {
+    EXPECT_GT(found[pid].size(), bytes.size() * 9 / 10) << pid;
+    EXPECT_TRUE(found[pid - 0x100 + 600] == bytes) << pid;
+  }
+}
+
 TEST(MpegtsDemuxerTest, RecordingPlaysAsIfFromATunerAndIsRecordedAgain) {
   const std::string path = make_broadcast(), copy = scratch_file("copy.ts");
   const Streams expected = ffmpeg_streams(path);
@@ -218,6 +238,19 @@ TEST(MpegtsDemuxerTest, CountsLostPacketsAndSkipsRepeatedOnes) {
   const PacketPtr damaged = television.next_packet();
   EXPECT_EQ(damaged->size, int(picture.size()) - 184);
   EXPECT_EQ(damaged->errors, 1u);
+}
+
+TEST(MpegtsDemuxerTest, StreamsOfMpeg4SystemsHaveAnEnd) {
+  constexpr int kSections = 400, kInSection = 600;
+  OneStream television(0x12, "", "");
+  for (int i = 0; i < kSections; ++i) {
+    std::string objects;
+    for (int k = 0; k < kInSection; ++k) objects += descriptor(3, be16(i * kInSection + k) + '\0');
+    television.stream.section(0x11, 5, 1, objects);
+  }
+  const clock_t start = clock();
+  television.next_packet();
+  EXPECT_LT(clock() - start, CLOCKS_PER_SEC);
 }
 
 // The service's map holds the descriptors of the streams, which say what the packets begin with.

@@ -9,8 +9,7 @@ const Vector<EPGEvent> empty_epgs BUILT_AT(STARTUP_GUIDE);
 
 namespace {
 
-// Anyone can send made-up numbers: the earliest events make room.
-constexpr int kMostEvents = 4000;
+constexpr int kMostEvents = 4000;  // anyone can send made-up numbers
 
 // Where tables are sent whatever the services are. Mode -1: everywhere.
 constexpr struct {
@@ -117,17 +116,21 @@ void MpegtsDemuxer::remove_service(int index) {
   services_.remove(index);
 }
 
+// When there are too many, the earliest makes room. Ids grow with the time and then begin anew: its id is the next.
 EPGEvent& new_event(Vector<EPGEvent>& events, int event_id) {
   int index = lower_bound(events, event_id, id_of);
   if (index < events.count() && events[index].event_id == event_id) return events[index];
-  if (events.count() >= kMostEvents) {
-    const auto is_earlier = [](const EPGEvent& a, const EPGEvent& b) { return a.start < b.start; };
-    events.remove(std::min_element(events.begin(), events.end(), is_earlier) - events.begin());
-    index = lower_bound(events, event_id, id_of);
+  if (events.count() < kMostEvents) {
+    events.insert(index, {});
+  } else if (index < events.count()) {
+    events[index] = {};
+  } else {
+    events.remove(0);
+    events.append({});
+    --index;
   }
-  EPGEvent* const event = events.insert(index, {});
-  event->event_id = event_id;
-  return *event;
+  events[index].event_id = event_id;
+  return events[index];
 }
 
 // True for the services that can be watched.

@@ -59,12 +59,14 @@ void MpegtsDemuxer::section_pmt(const SectionHeader& header, int pid, TableReade
   service.pcr_pid = payload.get_be16() & (kPids - 1);
   parse_ts_descriptors(payload, &service, nullptr, nullptr);
 
+  const bool is_chosen = service.program_number == program_number_;
   bool changed = false;  // what plays: a second language and captions come and go with a film
   Vector<int> pids;
-  while (payload.left() >= 5) {
+  PidInfo unused;  // where services share a stream, its description is that of the one that plays
+  while (payload.left() >= 5 && pids.count() < kMostStreams) {
     const int type = payload.get_byte();
     const int stream_pid = payload.get_be16() & (kPids - 1);
-    PidInfo& info = pids_[stream_pid];
+    PidInfo& info = pids_[stream_pid].stream && !is_chosen ? unused : pids_[stream_pid];
     const uint32_t last_codec_id = std::exchange(info.codec_id, CODEC_NONE);
     info.flags = info.aac_framing = 0;
     parse_ts_descriptors(payload, nullptr, &info, nullptr);
@@ -91,12 +93,10 @@ void MpegtsDemuxer::section_pmt(const SectionHeader& header, int pid, TableReade
 
   if (streams.count() == 0) {
     choose_channel(program_number_);
-  } else if (service.program_number == program_number_) {
-    if (changed) {
-      select_service(service);
-    } else {
-      for (const int each : service.pids) add_stream(each);
-    }
+  } else if (is_chosen && !changed) {
+    for (const int each : service.pids) add_stream(each);
+  } else if (is_chosen || (input && !find_service(program_number_) && service_selector(service))) {
+    select_service(service);  // recordings of several services may be joined
   }
 
   flags |= FORMAT_HAS_PIDS;

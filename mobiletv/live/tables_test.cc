@@ -203,6 +203,56 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   EXPECT_EQ(print_streams(), "10f:2 ");
 }
 
+// A stream may belong to several services, some of which say less of it.
+TEST(TablesTest, OthersDoNotDescribeTheStreamsThatPlay) {
+  Television television(DVB_MODE_ISDB_T, 1);
+  TransportWriter& stream = television.stream;
+  const std::string pictures = stream_entry(0x1B, 0x110);
+  stream.section(0, 0, 1, program(1, 0x101) + program(2, 0x102));
+  for (int i = 0; i < 2; ++i) {
+    stream.section(0x101, 2, 1, program_map(0x1F0, pictures + stream_entry(6, 0x111, descriptor(0x6A, "x"))));
+    stream.section(0x102, 2, 2, program_map(0x1F0, pictures + stream_entry(6, 0x111)));
+    television.feed();
+    if (i == 0) television.demuxer->current_video = television.demuxer->streams[0];
+  }
+  EXPECT_NE(television.demuxer->current_video, nullptr) << "its streams end with each map";
+  EXPECT_TRUE(television.demuxer->choose_channel(2));
+  EXPECT_EQ(television.demuxer->streams.count(), 2);
+}
+
+// A service with this many events, whose ids count in steps. The time that it takes to read them.
+clock_t send_events(Television& television, int count, int step, int ids) {
+  constexpr int kInSection = 200;
+  television.stream.section(0x11, 0x42, 1, services(service(1, "A")));
+  for (int i = 0; i < count;) {
+    std::string list;
+    for (const int end = i + kInSection; i < end; ++i) {
+      list += event(int64_t{i} * step % ids, 40587 + i / 100, 0, 0, "", "");
+    }
+    television.stream.section(0x12, 0x4E, 1, events(list));
+  }
+  const clock_t start = clock();
+  television.feed();
+  return clock() - start;
+}
+
+TEST(TablesTest, TheLatestEventsAreKept) {
+  constexpr int kEvents = 70000, kKept = 4000;
+  Television television;
+  send_events(television, kEvents, 1, 0x10000);  // the ids begin anew
+  const Vector<EPGEvent>& found = *television.channels()[0].events;
+  EXPECT_EQ(found.count(), kKept);
+  for (const EPGEvent& event : found) EXPECT_GE(event.start, (kEvents - kKept) / 100 * 86400);
+}
+
+// However many there have been.
+TEST(TablesTest, AnotherEventTakesNoLongTime) {
+  constexpr int kEvents = 70000, kStep = 7919;
+  Television few, many;
+  const clock_t time_of_few = send_events(few, kEvents, kStep, 100);
+  EXPECT_LT(send_events(many, kEvents, kStep, 0x10000), 5 * time_of_few);
+}
+
 TEST(TablesTest, UnknownTimesAreZero) {
   Television television;
   television.stream.section(0x11, 0x42, 1, services(service(1, "A")));
@@ -225,7 +275,7 @@ TEST(TablesTest, ReadsAmericanTables) {
   const auto channel = [](const char16_t(&name)[8], int program_number) {
     std::string text;
     for (int i = 0; i < 7; ++i) text += be16(name[i]);
-    return text + be(0, 10) + be16(program_number) + be(0, 4) + be16(0xFC00 | 2) + "??";
+    return text + std::string(10, 0) + be16(program_number) + be(0, 4) + be16(0xFC00 | 2) + "??";
   };
   const auto piece = [](int form, const std::string& text) {
     return std::string{'\1', 'e', 'n', 'g', '\1', '\0', char(form)} + counted(text);

@@ -29,13 +29,18 @@ class TestDemuxer : public RtpDemuxer {
     stream.senders[0] = inet_addr("127.0.0.1");
   }
 
-  // What comes out of it, as "[stream,time]bytes" with a + for key frames.
-  std::string send(int stream, const std::string& datagram) {
+  // In the socket of the first stream. Without the right to that, the system leaves it as it is.
+  void make_room(int bytes) { setsockopt(rtp_streams[0].rtp_socket, SOL_SOCKET, SO_RCVBUFFORCE, &bytes, sizeof bytes); }
+  void send_to_port(int stream, const std::string& datagram) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_port = htons(ports_[stream]);
     address.sin_addr.s_addr = inet_addr("127.0.0.1");
     sendto(socket_, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&address), sizeof address);
+  }
+  // What comes out of it, as "[stream,time]bytes" with a + for key frames.
+  std::string send(int stream, const std::string& datagram) {
+    send_to_port(stream, datagram);
     std::string packets;
     while (const PacketPtr packet = next_packet()) {
       const std::string time = packet->pts == NO_TIME ? "-" : std::to_string(packet->pts);
@@ -125,6 +130,18 @@ TEST(RtpDemuxerTest, TimesGoOnWhenTimeStampsWrap) {
   EXPECT_EQ(demuxer.rtp(0, 0x80000010, ""), "[0,2147483664]");
   EXPECT_EQ(demuxer.rtp(0, 0xFFFFFFF0, ""), "[0,4294967280]");
   EXPECT_EQ(demuxer.rtp(0, 0x00000010, ""), "[0,4294967312]");
+}
+
+// Whoever sends as fast as datagrams are read would keep the player busy until its memory is used up.
+TEST(RtpDemuxerTest, ReadsNotAllAtOnce) {
+  constexpr int kDatagrams = 3000;
+  TestDemuxer demuxer;
+  demuxer.add(CODEC_PCM_MULAW, 8000);
+  demuxer.make_room(kDatagrams * 4096);
+  for (int i = 0; i < kDatagrams; ++i) demuxer.send_to_port(0, "\x80\x60\0\1"s + be32(0) + be32(7) + "s");
+  demuxer.read_packet();
+  EXPECT_GT(demuxer.pending.count(), 0);
+  EXPECT_LT(demuxer.pending.count(), kDatagrams);
 }
 
 TEST(RtpDemuxerTest, EndsWhenAllSendersHaveLeft) {

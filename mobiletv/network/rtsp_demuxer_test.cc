@@ -41,7 +41,9 @@ TEST_P(Cameras, PlayFromAStandardServer) {
     while (const PacketPtr frame = extract_next_pkt(demuxer, true, 0)) {
       FFAVStream& stream = *demuxer.streams[frame->stream_index];
       EXPECT_GE(avcodec_decode_frame(stream, *frame), 0);
-      EXPECT_LT(abs(frame->pts), 10000) << "streams must begin at the same time";
+      if (frame->pts != NO_TIME) {
+        EXPECT_LT(abs(frame->pts), 10000) << "streams must begin at the same time";
+      }
       if (&stream == &audio) sound_bytes += stream.out_linesize;
       if (&stream == &video && frame->flags & PACKET_KEY) ++key_frames;
       if (&stream != &video || stream.out_linesize == 0) continue;

@@ -110,7 +110,8 @@ void set_config(FFAVStream& content, const RtpStream& stream, Stringr value) {
 }
 
 void add_parameter_sets(FFAVStream& content, Stringr value) {
-  PacketPtr config = append_payload(nullptr, content.extradata.get(), content.extradata_size);
+  PacketPtr config = packet_new(0);
+  if (content.extradata) av_append_pkt(config, content.extradata.get(), content.extradata_size);
   StringList sets;
   sets.tokenify(value, u","_s);
   for (const String& set : sets) {
