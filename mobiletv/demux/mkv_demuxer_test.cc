@@ -144,6 +144,17 @@ TEST(MkvDemuxerTest, ReadingTheLastFramesTakesNoLongTime) {
   EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
+// Of 44 MB in a second.
+TEST(MkvDemuxerTest, HeavyFilmsHaveALengthThoughTheirHeaderHasNone) {
+  const std::string film = make_clip("heavy.mkv",
+                                     "-f lavfi -i color=s=1920x1080:r=7:d=2 -pix_fmt bgr24 -c:v rawvideo "
+                                     "-allow_raw_vfw 1 -live 1");
+  const OpenMedia media(film);
+  ASSERT_TRUE(media.demuxer);
+  EXPECT_NEAR(media.demuxer->duration, 2000, 300);
+  std::filesystem::remove(film);
+}
+
 TEST(MkvDemuxerTest, MakesTheHeaderOfOldAacTracks) {
   const std::string rates = element("\xB5", std::string("\x46\xBB\x80\0", 4)) +     // 24000
                             element("\x78\xB5", std::string("\x47\x3B\x80\0", 4));  // 48000

@@ -197,10 +197,13 @@ TEST(TablesTest, MapMakesTheStreamsOfTheChosenService) {
   stream.section(0x102, 2, 2, program_map(0x1F0, stream_entry(0x02, 0x120) + sound));
   television.feed();
   EXPECT_EQ(print_streams(), "120:2 111:15002* ") << "and now codes them in another way";
+  CodecContext still;
+  television.demuxer->current_video = &still;
 
   EXPECT_FALSE(television.demuxer->choose_channel(7));
   EXPECT_TRUE(television.demuxer->choose_channel(1));
   EXPECT_EQ(print_streams(), "10f:2 ");
+  EXPECT_EQ(television.demuxer->current_video, nullptr) << "the still was about the old streams";
 }
 
 // A stream may belong to several services, some of which say less of it.
