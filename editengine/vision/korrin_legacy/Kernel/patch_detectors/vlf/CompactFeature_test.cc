@@ -163,6 +163,9 @@ TEST_F(vlf_CompactAtoms, RectanglesSeeTheSameInManyWindowsAsInEach) {
         if (randomE.below(part) == 0) corners.emplace_back(x, y);
       }
     }
+    // Between the first and the last they may come twice and in any order.
+    const std::vector<ets_Int2DVec> again(corners.rbegin(), corners.rend());
+    corners.insert(corners.begin() + corners.size() / 2, again.begin(), again.end());
     std::vector<vlf_Opinion> opinions(corners.size());
     feature.evaluateAll(picture.window(3, 2), corners, opinions);
     for (size_t i = 0; i < corners.size(); ++i) {

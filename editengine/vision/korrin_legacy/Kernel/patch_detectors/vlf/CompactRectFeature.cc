@@ -1,5 +1,6 @@
 #include "patch_detectors/vlf/CompactRectFeature.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -132,6 +133,9 @@ void vlf_CompactRectFeature::evaluateAll(const vlf_Patch& patchA, std::span<cons
       windows.push_back({patch.sumPtrE, vlf_rectNorm(variance), &opinionsA[i]});
     }
   }
+
+  // Neighbours look together, and where a window comes twice, both share a place.
+  if (!std::ranges::is_sorted(windows, {}, &Window::sumPtr)) std::ranges::sort(windows, {}, &Window::sumPtr);
 
   std::vector<Group> groups;
   groups.reserve(windows.size());  // windows point into them

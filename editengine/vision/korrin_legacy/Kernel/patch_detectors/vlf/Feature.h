@@ -41,8 +41,8 @@ class vlf_AnyFeature : public ebs_Object {
   virtual float activity(const vlf_Patch& patchA) const = 0;
   // Runs the stages and adds what they say to the opinion. Returns its new status.
   virtual int32 evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const = 0;
-  // The same for several windows of patchA's picture, each with an opinion of its own. Their upper left corners go from
-  // row to row, and in each from left to right.
+  // The same for several windows of patchA's picture, each with an opinion of its own. Read row by row, none begins
+  // before the first of them or behind the last.
   virtual void evaluateAll(const vlf_Patch& patchA, std::span<const ets_Int2DVec> cornersA,
                            std::span<vlf_Opinion> opinionsA) const;
   // The status alone.

@@ -1,5 +1,6 @@
 #include "patch_detectors/vlf/ScanDetector.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -7,6 +8,12 @@
 #include "images/eim/FilterWarp.h"
 #include "patch_detectors/vlf/AngleMap.h"
 #include "tracking/vde/Pose.h"
+
+namespace {
+
+constexpr size_t kTogether = 1000;  // with so many windows at once, what atoms prepare for them hardly counts
+
+}  // namespace
 
 float vlf_ScanDetector::refDistance(const char* signatureA) const {
   return vde_Detector::refDistance(refGraph(), refId1E, refId2E, signatureA);
@@ -101,7 +108,6 @@ void vlf_ScanDetector::scanPicture(vlf_Picture& pictureA, const ets_IntRect& sec
   const std::vector<ets_IntRect> excluded = excludedPositions(sectionA, cornerA, scaleA);
   const int32 half = searchE->scanStep / 2;
   const int32 lastX = pictureA.width() - width() - half, lastY = pictureA.height() - height() - half;
-  constexpr size_t kTogether = 1000;  // with so many windows at once, what atoms prepare for them hardly counts
   std::vector<ets_Int2DVec> corners;
   for (int32 y = half; y <= lastY; y += searchE->scanStep) {
     if (corners.size() >= kTogether || !pictureA.shows(y - half, height() + 2 * half)) {
@@ -123,25 +129,31 @@ void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec>
     const vlf_Patch& window = pictureA.window(cornersA[0].x, cornersA[0].y);
     return evaluate(window, select(window), cornersA, hitsA);
   }
+  // Windows around neighbours on the grid overlap: as long as the same cascades are to run, they are looked at together.
   const int32 half = searchE->scanStep / 2;
+  std::vector<int32> channels;
   std::vector<ets_Int2DVec> around;
   for (const ets_Int2DVec& corner : cornersA) {
-    const vlf_Patch& window = pictureA.window(corner.x, corner.y);
-    const std::span<const int32> channels = select(window);
-    if (channels.empty()) continue;
-    around.clear();
+    const std::span<const int32> selected = select(pictureA.window(corner.x, corner.y));
+    if (selected.empty()) continue;
+    if (around.size() >= kTogether || !std::ranges::equal(selected, channels)) {
+      evaluate(pictureA.window(), channels, around, hitsA);
+      channels.assign(selected.begin(), selected.end());
+      around.clear();
+    }
     for (int32 y = corner.y - half; y <= corner.y + half; ++y) {
       for (int32 x = corner.x - half; x <= corner.x + half; ++x) around.emplace_back(x, y);
     }
-    evaluate(window, channels, around, hitsA);
   }
+  evaluate(pictureA.window(), channels, around, hitsA);
 }
 
 void vlf_ScanDetector::evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA,
                                 std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const {
   const size_t windows = cornersA.size();
-  std::vector<vlf_Opinion> opinions(channelsA.size() * windows);  // a row for each channel
-  for (vlf_Opinion& opinion : opinions) opinion.reset();
+  vlf_Opinion unasked;
+  unasked.reset();
+  std::vector<vlf_Opinion> opinions(channelsA.size() * windows, unasked);  // a row for each channel
   for (size_t i = 0; i < channelsA.size(); ++i) {
     channel(channelsA[i]).evaluateAll(patchA, cornersA, std::span(&opinions[i * windows], windows));
   }

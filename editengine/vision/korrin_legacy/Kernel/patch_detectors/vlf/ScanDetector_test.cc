@@ -36,7 +36,8 @@ ert_TmplPtr<vde_Detector> detectorIn(ebs_String textA) {
 }
 
 // The test model's with one part replaced. Small faces take the longest, and the portrait's is large.
-ert_TmplPtr<vde_Detector> faceDetector(const std::string& fromA = "", const std::string& toA = "") {
+ert_TmplPtr<vde_Detector> faceDetector(const std::string& fromA = "", const std::string& toA = "",
+                                       const std::string& sectionHeightA = "0") {
   std::ostringstream stream;
   stream << std::ifstream(std::string(kCascades) + "face_detector.txt").rdbuf();
   ebs_String text = stream.str();
@@ -44,6 +45,7 @@ ert_TmplPtr<vde_Detector> faceDetector(const std::string& fromA = "", const std:
     EXPECT_TRUE(text.find(fromA.c_str()));
     text.replace(fromA.c_str(), toA.c_str());
   }
+  text.replace("section height = 0", ("section height = " + sectionHeightA).c_str());
   return detectorIn(text.replace("min distance = 15", "min distance = 30"));
 }
 
@@ -131,8 +133,8 @@ TEST_F(vlf_ScanDetectors, AgreeHoweverTheyAreBuilt) {
   const std::string prescan = "\"./prescan.emd\"",
                     preChannels = "pre channels = vlf_ChannelArr 1.00 feature list = ebs_ObjectList ";
 
-  const auto plain = faceDetector(), sliding = faceDetector("section height = 0", "section height = 23"),
-             twoStages = faceDetector(preChannels, preChannels + prescan), older = olderDetector(prescan, kCascade);
+  const auto plain = faceDetector(), twoStages = faceDetector(preChannels, preChannels + prescan),
+             older = olderDetector(prescan, kCascade);
   for (const auto& detector : {plain, twoStages, older}) {
     expectFace(detect(*detector));
     // The whole cascade is not made for such rolls.
@@ -142,7 +144,10 @@ TEST_F(vlf_ScanDetectors, AgreeHoweverTheyAreBuilt) {
     EXPECT_EQ(none[0].actE, -1);
     detector->changeRollRange(-45, 90);
   }
+  // With a few rows of integral images at a time, fewer windows are looked at together.
+  const auto sliding = faceDetector("", "", "23"), slidingStages = faceDetector(preChannels, preChannels + prescan, "23");
   EXPECT_TRUE(detect(*sliding)[0].hasSameFields(detect(*plain)[0]));
+  EXPECT_TRUE(detect(*slidingStages)[0].hasSameFields(detect(*twoStages)[0]));
 
   // A tree runs whole, whatever the sensitivity.
   for (const auto& detector : {faceDetector(kCascade, tree), olderDetector(prescan, tree)}) {
