@@ -41,6 +41,8 @@ TEST(DamagedModels, AreRefused) {
       {"vin_TanhInt8Layer", "h = 0", "h = 8192 w = 8192", "there is no image of 8192 x 8192 pixels"},
       {"vtp_LocalTopologyDetector", "crop width =     200", "crop width = 1000000",
        "a crop of 1000000 x 200 pixels is out of range"},
+      {"vtp_RenderImageTrafo", "height =             0", "height = 30000 width = 30000",
+       "there is no image of 30000 x 30000 pixels"},
       {"vtp_TopologyFit", "rigid iterations = 10", "rigid iterations = 1001", "1001 rigid iterations are too many"},
       {"vtr_GaborFlow", "disp iterations = 0", "disp iterations = 1001", "1001 disp iterations are too many"},
   };

@@ -1,5 +1,7 @@
 #include "network_detectors/vtp/RenderImageTrafo.h"
 
+#include "foundation/ebs/Limits.h"
+
 void vtp_RenderImageTrafo::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
@@ -16,6 +18,9 @@ void vtp_RenderImageTrafo::fields(ebs_Fields& fieldsA) {
     fieldsA("mirror light limit = ", mirrorLightLimitE);
     fieldsA("mirror pan limit =   ", mirrorPanLimitE);
   });
+  if (fieldsA.reading() && int64(widthE) * heightE > ebs_MAX_PIXELS / 4) {
+    fieldsA.error("there is no image of %i x %i pixels", widthE, heightE);
+  }
 }
 
 void vtp_RenderImageTrafo::process(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA,
