@@ -18,7 +18,7 @@ void vtp_RenderImageTrafo::fields(ebs_Fields& fieldsA) {
     fieldsA("mirror light limit = ", mirrorLightLimitE);
     fieldsA("mirror pan limit =   ", mirrorPanLimitE);
   });
-  if (fieldsA.reading() && int64(widthE) * heightE > ebs_MAX_PIXELS / 4) {
+  if (fieldsA.reading() && int64(std::max(widthE, 1)) * std::max(heightE, 1) > ebs_MAX_PIXELS / 4) {
     fieldsA.error("there is no image of %i x %i pixels", widthE, heightE);
   }
 }
