@@ -145,7 +145,8 @@ TEST_F(vlf_ScanDetectors, AgreeHoweverTheyAreBuilt) {
     detector->changeRollRange(-45, 90);
   }
   // With a few rows of integral images at a time, fewer windows are looked at together.
-  const auto sliding = faceDetector("", "", "23"), slidingStages = faceDetector(preChannels, preChannels + prescan, "23");
+  const auto sliding = faceDetector("", "", "23"),
+             slidingStages = faceDetector(preChannels, preChannels + prescan, "23");
   EXPECT_TRUE(detect(*sliding)[0].hasSameFields(detect(*plain)[0]));
   EXPECT_TRUE(detect(*slidingStages)[0].hasSameFields(detect(*twoStages)[0]));
 
@@ -196,4 +197,9 @@ TEST_F(vlf_ScanDetectors, RefuseModelsThatWouldNotEnd) {
     const auto detector = faceDetector(from, to);
     EXPECT_THAT(ert_messageOf([&] { detect(*detector); }), testing::HasSubstr(message));
   }
+
+  const auto acceptAll = [hits = vlf_HitList()]() mutable {
+    while (true) hits.add(vlf_Opinion(), vlf_CompactRectFeature(), {}, 0);
+  };
+  EXPECT_THAT(ert_messageOf(acceptAll), testing::HasSubstr("too many windows"));
 }

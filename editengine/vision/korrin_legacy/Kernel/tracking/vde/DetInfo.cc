@@ -27,11 +27,26 @@ int32 strongest(int32 firstA, int32 endA, Activity activityA) {
   return best;
 }
 
+// A model that takes everything for an object leaves detections that could be compared with each other for days.
+class Comparisons {
+ public:
+  void add(int32 countA) {
+    countE += countA;
+    if (countE > kMost) throw ert_Error("there are too many detections to compare them all");
+  }
+
+ private:
+  static constexpr int64 kMost = 100'000'000;  // some seconds; a crowd takes a few million
+  int64 countE = 0;
+};
+
 // Suppresses overlaps among countA detections, however they are held: those that are left come first, and their number
 // is returned. removesA( i, j ) tells whether detection i removes j.
 template <class Activity, class Removes, class Swap>
 int32 suppressAmong(int32 countA, Activity activityA, Removes removesA, Swap swapA) {
+  Comparisons comparisons;
   for (int32 leader = 0; countA - leader >= 2; ++leader) {
+    comparisons.add(countA - leader);
     swapA(leader, strongest(leader, countA, activityA));
     for (int32 i = countA - 1; i > leader; --i) {
       // The last one left takes the place: it has been tested against this leader already.
@@ -143,7 +158,9 @@ int32 vde_DetInfoArr::groupOverlaps(float thrA, int32 widthA, int32 heightA, ebs
   orderA.setIndexSequence();
   sizesA.size(0);
   const auto info = [&](int32 i) -> const vde_DetInfo& { return (*this)[orderA[i]]; };
+  Comparisons comparisons;
   for (int32 next = 0; next < size();) {
+    comparisons.add(size() - next);
     const int32 leader = next++;
     std::swap(orderA[leader], orderA[strongest(leader, size(), [&](int32 i) { return info(i).actE; })]);
     const ets_FloatRect box = info(leader).box(widthA, heightA);

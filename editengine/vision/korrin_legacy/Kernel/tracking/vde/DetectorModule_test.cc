@@ -212,6 +212,11 @@ TEST(DetInfoArr, SuppressesAndGroupsOverlaps) {
   EXPECT_EQ(vde_suppressOverlaps(0.3, 10, 10, uls, acts, values), 2);
   EXPECT_THAT(values, ElementsAre(1, 3));
   EXPECT_EQ(uls[1], c.ulsE);
+
+  // None of these removes another, as with a detector that takes everything for a head that is turned differently.
+  vde_DetInfoArr everything(100'000);
+  for (int32 i = 0; i < everything.size(); ++i) everything[i].panE = i;
+  EXPECT_THAT(ert_messageOf([&] { everything.suppressOverlapsSamePose(0.3, 10, 10); }), HasSubstr("too many"));
 }
 
 }  // namespace
