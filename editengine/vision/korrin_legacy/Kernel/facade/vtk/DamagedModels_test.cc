@@ -44,7 +44,8 @@ TEST(DamagedModels, AreRefused) {
       {"vtp_RenderImageTrafo", "height =             0", "height = 30000 width = 30000",
        "there is no image of 30000 x 30000 pixels"},
       {"vtp_TopologyFit", "rigid iterations = 10", "rigid iterations = 1001", "1001 rigid iterations are too many"},
-      {"vtr_GaborFlow", "disp iterations = 0", "disp iterations = 1001", "1001 disp iterations are too many"},
+      {"vtr_GaborFlow", "size = 0\n\ndisp iterations = 0", "size = 2 ( 1, 1 ) ( 2, 2 ) disp iterations = 5001",
+       "5001 disp iterations of 2 points are too many"},
   };
   for (const auto& [className, from, to, message] : cases) {
     const std::string model = ebs_changed(newObject(className), from, to);

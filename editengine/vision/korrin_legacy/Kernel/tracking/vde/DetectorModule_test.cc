@@ -90,6 +90,11 @@ TEST(DetectorModule, HandsOutWhatTheDetectorFinds) {
   EXPECT_FALSE(carrier.approved());
   EXPECT_EQ(carrier.confidence(), 0);
   EXPECT_TRUE(carrier.contains(epi_TOOLKIT_GRAPH));
+
+  // A detector that takes everything for an object keeps the modules behind it busy, but not for minutes.
+  vde_Results many;
+  many.set(vde_DetInfoArr(2000));
+  EXPECT_EQ(many.infosE.size(), 1000);
 }
 
 TEST(DetectorModule, WorksOnSeveralThreadsAtOnce) {

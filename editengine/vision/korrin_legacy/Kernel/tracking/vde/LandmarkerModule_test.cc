@@ -220,4 +220,32 @@ TEST(LocalDetectorPrlArr, FusesWhatItsMembersFind) {
               HasSubstr("sequenceE[2] is ebs_IntObj"));
 }
 
+// Small models whose work or results would double again and again.
+TEST(LocalDetectors, DoNotGrowWithoutEnd) {
+  vde_initLib();
+  ebs_ObjectArr members;
+  for (int32 i = 0; i < 2; ++i) members.append(vde_LocalDetectorSequence());  // gives the landmarks that it gets
+  vde_LocalDetectorPrlArr twice;
+  twice.arrE = members;
+  twice.fusionMethodE = "append nodes";
+  vde_LocalDetectorSequence sequence;
+  egp_SpatialGraph result;
+  for (int32 i = 0; i < 9; ++i) sequence.sequenceE.append(twice);
+  sequence.process(eim_ByteImage(), graphOf({{1, {1, 1}}}), result);
+  EXPECT_EQ(result.nodeCount(), 512);
+  EXPECT_THAT(ert_messageOf([&] { sequence.process(eim_ByteImage(), result, result); }),
+              HasSubstr("too many nodes to append"));
+
+  ebs_ObjectRef detector{vde_LocalDetectorSequence()};
+  for (int32 i = 1; i <= 9; ++i) {
+    vde_LocalPoseDetector outer;
+    outer.detectorE = detector;
+    detector = outer;
+    const std::string reason = ert_messageOf([&] {
+      detector.object<vde_LocalDetector>().process(eim_ByteImage(), graphOf({{1, {1, 1}}}), result);
+    });
+    EXPECT_THAT(reason, HasSubstr(i > 8 ? "more than 8 pose detectors" : "no error")) << i;
+  }
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/ebs/Fields.h"
+#include "foundation/ebs/Limits.h"
 
 namespace {
 
@@ -35,6 +36,10 @@ Result appended(const std::vector<Result>& resultsA) {
   Result all = resultsA[0];
   for (size_t i = 1; i < resultsA.size(); ++i) {
     const egp_SpatialGraph& graph = resultsA[i].graph;
+    // In a sequence, such arrays could double the nodes until they take all memory.
+    if (all.graph.nodeCount() + graph.nodeCount() > ebs_MAX_STEPS) {
+      throw ert_Error("vde_LocalDetectorPrlArr: there are too many nodes to append");
+    }
     for (int32 j = 0; j < graph.nodeCount(); ++j) all.graph.addNode() = graph.node(j);
     all.confidence += resultsA[i].confidence;
   }

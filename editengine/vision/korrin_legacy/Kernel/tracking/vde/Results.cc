@@ -1,5 +1,6 @@
 #include "tracking/vde/Results.h"
 
+#include "foundation/ebs/Limits.h"
 #include "tracking/vde/TrackInfo.h"
 
 template <class InfoArr>
@@ -41,7 +42,9 @@ void vde_Results::set(const vde_DetInfoArr& infosA) {
 
 void vde_Results::setInOrder(const vde_DetInfoArr& infosA) {
   infosE = infosA;
-  if (infosE.size() > 1 && infosE[0].actE < 0) infosE.size(1);
+  // Each is looked at more closely by many other modules.
+  const int32 most = infosE.size() > 0 && infosE[0].actE < 0 ? 1 : ebs_MAX_STEPS;
+  if (infosE.size() > most) infosE.size(most);
 }
 
 void vde_Results::put(const vde_DetInfo& infoA, const vde_Detector& detectorA, epi_CommonDCR& carrierA,

@@ -34,7 +34,8 @@ class vde_ResultsOf {
 // What a detector found.
 class vde_Results : public vde_ResultsOf<vde_DetInfoArr> {
  public:
-  // The detections, which will be handed out from the strongest on. When all are negative, only the best is kept.
+  // The detections, which will be handed out from the strongest on, up to 1000. When all are negative, only the best is
+  // kept.
   void set(const vde_DetInfoArr& infosA);
   // The same for detections that are to be handed out in the order that they have.
   void setInOrder(const vde_DetInfoArr& infosA);

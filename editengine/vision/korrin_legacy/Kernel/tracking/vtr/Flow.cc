@@ -17,7 +17,6 @@ const eim_ByteImage& luminance(const eim_Image& imageA, const char* signatureA) 
 }  // namespace
 
 void vtr_GaborFlow::fields(ebs_Fields& fieldsA) {
-  constexpr int32 kMaxWorkWidth = 4096;  // what no image needs
   ebs_Object::fields(fieldsA);
   vtr_version(fieldsA, staticClassId());
   fieldsA("gabor param =     ", gaborParamE);
@@ -38,8 +37,14 @@ void vtr_GaborFlow::fields(ebs_Fields& fieldsA) {
   fieldsA("track type =      ", trackTypeE, 101);
   if (fieldsA.writing()) return;
   stateE.reset();
-  if (workWidthE < 0 || workWidthE > kMaxWorkWidth) fieldsA.error("work width %i is out of range", workWidthE);
-  if (dispIterationsE > ebs_MAX_STEPS) fieldsA.error("%i disp iterations are too many", dispIterationsE);
+  // Each wavelet can become a picture of this width.
+  const int32 wavelets = gaborParamE.size(), points = initClusterE.size();
+  if (workWidthE < 0 || double(workWidthE) * workWidthE * std::max(wavelets, 1) > ebs_MAX_PIXELS / 4) {
+    fieldsA.error("work width %i is out of range for %i wavelets", workWidthE, wavelets);
+  }
+  if (int64(std::max(dispIterationsE, 1)) * points > 10 * ebs_MAX_STEPS) {
+    fieldsA.error("%i disp iterations of %i points are too many", dispIterationsE, points);
+  }
 }
 
 void vtr_GaborFlow::init(const eim_Image& imageA, const egp_SpatialGraph& inGraphA) const {
@@ -52,7 +57,7 @@ void vtr_GaborFlow::init(const eim_Image& imageA, const egp_SpatialGraph& inGrap
   target.transform(vde_poseMat(pose, vde_ROLL_TILT_PAN) * refDistanceE.scaleOf(*refGraphE, kSignature),
                    target.center());
   const int32 middle = workWidthE / 2;
-  target.translate(ets_Float3DVec(middle, yOffsE + middle, 0) - target.center());
+  target.translate(ets_Float3DVec(middle, float(yOffsE) + middle, 0) - target.center());
 
   State& state = *stateE;
   state.initGraph = inGraphA;

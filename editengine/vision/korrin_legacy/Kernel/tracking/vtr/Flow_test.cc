@@ -53,9 +53,23 @@ TEST(GaborFlow, RefusesWhatItCannotFollow) {
   egp_SpatialGraph graph = *flow.refGraphE;
   EXPECT_THAT(ert_messageOf([&] { flow.process(eim_testPicture(64, 64), graph); }),
               HasSubstr("eim_ByteImage or eim_SegmLCByteImage required"));
+  flow.yOffsE = INT32_MAX;
+  flow.init(eim_ByteImage(64, 64), graph);
+  EXPECT_LE(flow.process(eim_ByteImage(64, 64), graph), 0);
   flow.refDistanceE.id2E = 7;
   EXPECT_THAT(ert_messageOf([&] { flow.init(eim_ByteImage(64, 64), graph); }),
               HasSubstr("no distance between its nodes 0 and 7"));
+}
+
+TEST(GaborFlow, RefusesModelsThatWouldTakeTooLong) {
+  vtr_initLib();
+  const auto message = [](int32 vtr_GaborFlow::*field, int32 valueA) {
+    vtr_GaborFlow flow = testFlow();
+    flow.*field = valueA;
+    return ert_messageOf([&] { ebs_objectFrom(ebs_streamOf(flow, esm_IO_BINARY)); });
+  };
+  EXPECT_THAT(message(&vtr_GaborFlow::workWidthE, 1024), HasSubstr("work width 1024 is out of range for 32 wavelets"));
+  EXPECT_THAT(message(&vtr_GaborFlow::dispIterationsE, 1000), HasSubstr("1000 disp iterations of 25 points"));
 }
 
 TEST(GaborFlow, ReadsItsFirstVersion) {

@@ -1,5 +1,6 @@
 #include "tracking/vtr/MultiTracker.h"
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/egp/Alignment.h"
 
 namespace {
@@ -17,6 +18,7 @@ vde_TrackInfo trackInfo(const vde_Detector& detectorA, const vde_DetInfo& infoA,
 void vtr_MultiTracker::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
+  if (fieldsA.reading()) stateE.reset();  // the tracks know the former detector
   fieldsA("detector =                    ", detectorE);
   fieldsA("track =                       ", trackE);
   fieldsA("match graph sim thr =         ", matchGraphSimThrE);
@@ -25,9 +27,7 @@ void vtr_MultiTracker::fields(ebs_Fields& fieldsA) {
   fieldsA.optional("region =                      ", regionE);
   fieldsA("blind region =                ", blindRegionE);
   searchFields(fieldsA, 30);
-  if (fieldsA.writing()) return;
-  stateE.reset();  // the tracks know the former detector
-  if (!trackE) return;
+  if (fieldsA.writing() || !trackE) return;
   trackE->quality(qualityE);
   trackE->smoothness(smoothnessE);
 }
@@ -103,10 +103,16 @@ vde_DetInfoArr vtr_MultiTracker::detect(const eim_Image& imageA, double timeA) c
   detector.process(imageA, regionE, infos);
   detector.clearExclusions();
 
+  // All objects are compared with each other: with a detector that sees thousands, that would last minutes.
+  const auto check = [](size_t countA, const char* thingsA) {
+    if (countA > ebs_MAX_STEPS) throw ert_Error("vtr_MultiTracker: there are too many %s to follow", thingsA);
+  };
+  check(stateE->tracks.size() + infos.size(), "objects");
   std::vector<vde_TrackInfo> detected;
   for (const vde_DetInfo& info : infos) {
     if (info.actE < 0) continue;
     detected.push_back(trackInfo(detector, info, imageA));
+    check(detected.back().graphE.nodeCount(), "landmarks");
     if (detected.back().graphE.nodeCount() == 0) detected.pop_back();
   }
   match(imageA, timeA, detected);

@@ -17,7 +17,7 @@ egp_SpatialGraph landmarksAt(float xA, float yA, int32 countA = 2) {
   for (int32 i = 0; i < countA; ++i) {
     egp_SpatialNode& node = graph.addNode();
     node.idE = i;
-    node.posE = {xA + kPlaces[i][0], yA + kPlaces[i][1], 0};
+    node.posE = {xA + kPlaces[i % 3][0], yA + kPlaces[i % 3][1], 0};
   }
   return graph;
 }
@@ -175,6 +175,21 @@ TEST(MultiTracker, BeginsATrackForEachObject) {
     std::vector<int32> trackIds;
     for (const vde_TrackInfo& track : tracks) trackIds.push_back(track.idE);
     EXPECT_EQ(trackIds, ids);
+  }
+
+  // After a model that ends too early, no track is left that knows the former detector.
+  const std::string half = "vtr_MultiTracker 1.00 detector = NULL";
+  esm_InMemStream in(half.data(), half.size(), esm_IO_TEXT);
+  EXPECT_THROW(in >> tracker, ert_Error);
+  tracker.detectorE.share(detector);
+  vde_TrackInfoArr tracks;
+  EXPECT_EQ(tracker.process(pictureWith(eim_ByteImage(), {}), -1, tracks), 0);
+
+  for (const auto& [infos, reason] : {std::pair(vde_DetInfoArr(1001), "too many objects to follow"),
+                                      {vde_DetInfoArr{infoAt(10, 0.5, 1001)}, "too many landmarks to follow"}}) {
+    detector->infosE = infos;
+    EXPECT_THAT(ert_messageOf([&] { tracker.process(pictureWith(eim_ByteImage(), {}), -1, tracks); }),
+                HasSubstr(reason));
   }
 }
 
