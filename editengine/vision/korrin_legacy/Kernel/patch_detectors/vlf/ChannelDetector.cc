@@ -153,6 +153,9 @@ void vlf_ChannelDetector::addChannels(const ebs_StringList& instructionsA) const
       if (text != "reference;") vlf_configure(feature, text);
       // Windows that are not square do not fit cascades that were turned on their side.
       if (feature.patchWidth() == width() && feature.patchHeight() == height()) {
+        if (channelsE->prescan.size() + channelsE->main.size() == ebs_MAX_STEPS) {
+          throw ert_Error("%s:\nthere are more than %i channels", kInit, ebs_MAX_STEPS);
+        }
         (i + 1 < entry.size() ? channelsE->prescan : channelsE->main).push_back(current);
       }
     }

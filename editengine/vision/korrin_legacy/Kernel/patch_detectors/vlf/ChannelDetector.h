@@ -28,7 +28,7 @@ class vlf_ChannelDetector : public vlf_ScanDetector {
   bool changeSensitivity(float sensitivityA) override;
 
  protected:
-  bool prescreens() const override { return !channelsE->prescan.empty(); }
+  int32 prescreens() const override { return static_cast<int32>(channelsE->prescan.size()); }
   std::span<const int32> select(const vlf_Patch& windowA) const override;
   const vlf_Feature& channel(int32 indexA) const override { return *channelsE->main[indexA]; }
 

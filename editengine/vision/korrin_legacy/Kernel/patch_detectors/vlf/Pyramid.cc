@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "foundation/ebs/Limits.h"
-
 namespace {
 
 // Where pixels of the reduced picture lie between those of the picture, in 1/65536 of a pixel.
@@ -121,6 +119,8 @@ void vlf_Pyramid::halve() {
 }
 
 void vlf_Pyramid::reduce(float scaleA, eim_ByteImage& resultA, const vlf_Border& borderA) {
+  constexpr float kSmallest = 0.1f;  // what is enlarged even more shows nothing new
+  if (!(scaleA >= kSmallest)) throw ert_Error("vlf_Pyramid: a scale of %g is too small", scaleA);
   while (scaleA > std::ldexp(1.0, levelE + 1)) halve();
   const Steps steps(std::ldexp(scaleA, -levelE));
   const int32 width = steps.count(imageE.width()), height = steps.count(imageE.height());

@@ -1,6 +1,6 @@
 #include "patch_detectors/vlf/Pyramid.h"
 
-#include <gtest/gtest.h>
+#include "foundation/ert/ErrorTest.h"
 
 TEST(vlf_Pyramid, KeepsASlopeAtEveryScale) {
   eim_ByteImage image(120, 90);
@@ -22,6 +22,8 @@ TEST(vlf_Pyramid, KeepsASlopeAtEveryScale) {
       }
     }
   }
+  const auto enlarge = [&] { vlf_Pyramid(image, image.rect()).reduce(0.05f, reduced); };
+  EXPECT_THAT(ert_messageOf(enlarge), testing::HasSubstr("a scale of 0.05 is too small"));
 }
 
 TEST(vlf_Pyramid, SurroundsThePictureWithABorder) {

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr size_t kTogether = 1000;  // with so many windows at once, what atoms prepare for them hardly counts
+constexpr size_t kTogether = 1000;          // with so many windows at once, what atoms prepare for them hardly counts
+constexpr int64 kMostOpinions = 4'000'000;  // of all cascades about them; good models have a tenth of that at most
 
 }  // namespace
 
@@ -50,6 +51,7 @@ int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regi
   if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
 
   vlf_HitList hits;
+  searchE->limit = vlf_SearchLimit(region);
   if (searchE->scanStep > 0) scan(imageA, region, maxScale, hits);
 
   infoArrA = groupingE.detections(hits.hits(), searchE->minHits);
@@ -108,6 +110,9 @@ void vlf_ScanDetector::scanPicture(vlf_Picture& pictureA, const ets_IntRect& sec
   const std::vector<ets_IntRect> excluded = excludedPositions(sectionA, cornerA, scaleA);
   const int32 half = searchE->scanStep / 2;
   const int32 lastX = pictureA.width() - width() - half, lastY = pictureA.height() - height() - half;
+  const int64 windows = int64(lastX / searchE->scanStep + 1) * (lastY / searchE->scanStep + 1);
+  const int64 cascades = prescreens() > 0 ? prescreens() : select(pictureA.window(0, 0)).size();
+  searchE->limit.count(windows * cascades);
   std::vector<ets_Int2DVec> corners;
   for (int32 y = half; y <= lastY; y += searchE->scanStep) {
     if (corners.size() >= kTogether || !pictureA.shows(y - half, height() + 2 * half)) {
@@ -129,7 +134,7 @@ void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec>
     const vlf_Patch& window = pictureA.window(cornersA[0].x, cornersA[0].y);
     return evaluate(window, select(window), cornersA, hitsA);
   }
-  // Windows around neighbours on the grid overlap: as long as the same cascades are to run, they are looked at together.
+  // Windows around neighbours on the grid overlap: while the same cascades are to run, they are looked at together.
   const int32 half = searchE->scanStep / 2;
   std::vector<int32> channels;
   std::vector<ets_Int2DVec> around;
@@ -141,6 +146,7 @@ void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec>
       channels.assign(selected.begin(), selected.end());
       around.clear();
     }
+    searchE->limit.count(int64(selected.size()) * (2 * half + 1) * (2 * half + 1));
     for (int32 y = corner.y - half; y <= corner.y + half; ++y) {
       for (int32 x = corner.x - half; x <= corner.x + half; ++x) around.emplace_back(x, y);
     }
@@ -151,6 +157,9 @@ void vlf_ScanDetector::look(vlf_Picture& pictureA, std::span<const ets_Int2DVec>
 void vlf_ScanDetector::evaluate(const vlf_Patch& patchA, std::span<const int32> channelsA,
                                 std::span<const ets_Int2DVec> cornersA, vlf_HitList& hitsA) const {
   const size_t windows = cornersA.size();
+  if (int64(channelsA.size()) * windows > kMostOpinions) {
+    throw ert_Error("%s: there are too many channels for so wide a grid", classId().name());
+  }
   vlf_Opinion unasked;
   unasked.reset();
   std::vector<vlf_Opinion> opinions(channelsA.size() * windows, unasked);  // a row for each channel

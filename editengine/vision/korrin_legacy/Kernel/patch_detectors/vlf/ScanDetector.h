@@ -30,6 +30,7 @@ class vlf_ScanDetector : public vde_Detector {
     float maxScale = -1;  // below 0: as far as the image allows
     int32 minHits = 1;
     int32 maxObjects = INT32_MAX;
+    vlf_SearchLimit limit;  // of the present image
   };
 
   // Collects the hits in a region of the image, at growing scales below maxScaleA. Here: in grey images.
@@ -41,8 +42,8 @@ class vlf_ScanDetector : public vde_Detector {
   // The reference graph, turned, scaled and moved as the detection says.
   bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
                  float& confA) const override;
-  // Whether simpler cascades try the windows of the grid first.
-  virtual bool prescreens() const = 0;
+  // How many simpler cascades try the windows of the grid first.
+  virtual int32 prescreens() const = 0;
   // The numbers of the main cascades to run: all, or with prescreening those to run around a window of the grid.
   virtual std::span<const int32> select(const vlf_Patch& windowA) const = 0;
   // The main cascade of a number, which is also a hit's gdx.

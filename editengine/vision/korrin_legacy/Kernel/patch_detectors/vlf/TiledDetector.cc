@@ -12,6 +12,9 @@ namespace {
 // pose's matrix, and how many pixels a doubled size counts as.
 enum Element { X = 0, Y = 1, LOG_SCALE = 2, POSE = 3, SCALE_TO_DISTANCE = 9, ELEMENTS = 10 };
 
+// What the search's limit counts: even a tracer of small networks takes as long as ten cascades.
+constexpr int32 kStepsPerPoint = 10, kComparisonsPerStep = 50;
+
 }  // namespace
 
 // The image, reduced and turned by quarters.
@@ -54,9 +57,19 @@ struct vlf_TiledDetector::Search {
     wayPoint.reset(pointA);
     return wayPoint;
   }
+  // Groups hits, each of which is compared with all others, and returns the number of groups.
+  int32 cluster(const std::vector<vlf_Hit>& hitsA, vlf_HitLogger& loggerA) {
+    limit.count(int64(hitsA.size()) * hitsA.size() / 2 / kComparisonsPerStep);
+    loggerA.clear();
+    for (const vlf_Hit& hit : hitsA) loggerA.add(hit);
+    return loggerA.cluster();
+  }
 
-  vlf_HitLogger local;   // the points of one picture
-  vlf_HitLogger global;  // the faces in the image
+  vlf_SearchLimit limit;
+  std::vector<vlf_Hit> points;  // of one picture
+  vlf_HitLogger local;
+  std::vector<vlf_Hit> faces;  // in the image
+  vlf_HitLogger global;
   const vlf_WayPoint unknown;
   vlf_WayPoint wayPoint;
   // The point of the greatest confidence, accepted or not.
@@ -212,6 +225,7 @@ int32 vlf_TiledDetector::process(const eim_Image& imageA, const ets_IntRect& reg
   checkSettings(specs.refDistanceE.valueE);
 
   Search search;
+  search.limit = vlf_SearchLimit(region);
   search.local = localLoggerE;
   search.global = globalLoggerE;
   search.global.setDistance(globalDev);
@@ -244,9 +258,10 @@ void vlf_TiledDetector::scan(const Picture& pictureA, Search& searchA) const {
   const int32 xStep = tileSizeE.widthE, yStep = tileSizeE.heightE;
   const int32 width = pictureA.pixels.width(), height = pictureA.pixels.height();
   const int32 left = width % xStep / 2, top = height % yStep / 2;
-  scanTracerE->initTiling(pictureA.pixels, left - xStep, top - yStep, xStep, yStep, width / xStep + 1,
-                          height / yStep + 1);
-  searchA.local.clear();
+  const int32 columns = width / xStep + 1, rows = height / yStep + 1;
+  searchA.limit.count(int64(columns) * rows * kStepsPerPoint);
+  scanTracerE->initTiling(pictureA.pixels, left - xStep, top - yStep, xStep, yStep, columns, rows);
+  searchA.points.clear();
   for (int32 y = top; y <= height; y += yStep) {
     for (int32 x = left; x <= width; x += xStep) {
       const ets_Float2DVec point(x, y), inImage = pictureA.toImage(point);
@@ -255,7 +270,7 @@ void vlf_TiledDetector::scan(const Picture& pictureA, Search& searchA) const {
       scanTracerE->evaluate(pictureA.pixels, wayPoint);
       if (wayPoint.statusE == 0 || (minStageE != -1 && minStageE <= wayPoint.stageE)) {
         const double weight = wayPoint.margin() * std::pow(double(stageBaseE), wayPoint.stageE);
-        searchA.local.add(vlf_Hit(point, static_cast<float>(weight)));
+        searchA.points.emplace_back(point, static_cast<float>(weight));
       }
       if (wayPoint.confidenceE > searchA.bestConfidence) {
         searchA.bestConfidence = wayPoint.confidenceE;
@@ -268,7 +283,7 @@ void vlf_TiledDetector::scan(const Picture& pictureA, Search& searchA) const {
 
 // Asks the local tracer about each group of accepted points.
 void vlf_TiledDetector::refine(const Picture& pictureA, Search& searchA) const {
-  const int32 clusters = searchA.local.cluster();
+  const int32 clusters = searchA.cluster(searchA.points, searchA.local);
   for (int32 i = 0; i < clusters; ++i) {
     const vlf_Hit hit = searchA.local.avgHit(i);
     vlf_WayPoint& wayPoint = searchA.wayPointAt({hit.vecE[X], hit.vecE[Y]});
@@ -277,16 +292,16 @@ void vlf_TiledDetector::refine(const Picture& pictureA, Search& searchA) const {
     const float logScale = std::log2(pictureA.scale * std::pow(10.0, wayPoint.lScaleE));
     const ets_Float3DMat pose =
         vde_poseMat({wayPoint.tiltE, wayPoint.panE, wayPoint.rollE + pictureA.roll()}, vde_ROLL_TILT_PAN);
-    searchA.global.add(vlf_Hit(ets_FloatVec{position.x, position.y, logScale, pose[0][0], pose[0][1], pose[0][2],
+    searchA.faces.emplace_back(ets_FloatVec{position.x, position.y, logScale, pose[0][0], pose[0][1], pose[0][2],
                                             pose[1][0], pose[1][1], pose[1][2], log2ScaleToDistanceE},
-                               hit.weightE));
+                               hit.weightE);
   }
 }
 
 vde_DetInfoArr vlf_TiledDetector::detections(Search& searchA) const {
   const float threshold = sensSclOpE ? sensSclOpE->map(sensitivityE) : 0;
   vde_DetInfoArr detections;
-  const int32 clusters = searchA.global.cluster();
+  const int32 clusters = searchA.cluster(searchA.faces, searchA.global);
   for (int32 i = 0; i < clusters; ++i) {
     const vlf_Hit hit = searchA.global.avgHit(i);
     const double strength = std::log(std::max(double(hit.weightE), 1.0)) / std::log(double(stageBaseE)) - threshold;

@@ -64,7 +64,7 @@ class CascadeTracer : public vlf_Tracer {
   int32 reachE;
 };
 
-// Keeps the pictures that it is shown, and finds nothing in them.
+// Keeps the pictures that it is shown, and finds nothing in them, or something everywhere.
 class WatchingTracer : public CascadeTracer {
  public:
   WatchingTracer() : CascadeTracer(0) {}
@@ -72,8 +72,9 @@ class WatchingTracer : public CascadeTracer {
   void initTiling(const eim_ByteImage& srcA, int32, int32, int32, int32, int32, int32) override {
     picturesE.push_back(srcA);
   }
-  int32 evaluate(const eim_ByteImage&, vlf_WayPoint& wayPointA) const override { return wayPointA.statusE = -1; }
+  int32 evaluate(const eim_ByteImage&, vlf_WayPoint& wayPointA) const override { return wayPointA.statusE = statusE; }
 
+  int32 statusE = -1;
   std::vector<eim_ByteImage> picturesE;
 };
 
@@ -181,6 +182,17 @@ TEST_F(vlf_Tracers, LookWhereTheyAreAsked) {
   EXPECT_THAT(refusal([](auto& detector) { detector.tileSizeE = {4, 0}; }), testing::HasSubstr("tile height (0)"));
   EXPECT_THAT(refusal([](auto& detector) { detector.scalesPerOctaveE = 0; }), testing::HasSubstr("scales per octave"));
   EXPECT_THAT(refusal([](auto& detector) { detector.stageBaseE = 1; }), testing::HasSubstr("stage base (1)"));
+
+  const auto tracer = ert_make<WatchingTracer>();
+  detectorE.scanTracerE.share(tracer);
+  detectorE.scalesPerOctaveE = 100;
+  detectorE.tileSizeE = {1, 1};
+  detectorE.changeRange(0, 100);
+  for (const int32 status : {-1, 0}) {
+    tracer->statusE = status;
+    const auto search = [&] { detectorE.process(photoE, ets_IntRect(0, 0, 30, 30), infos); };
+    EXPECT_THAT(ert_messageOf(search), testing::HasSubstr("look at each pixel too often"));
+  }
 }
 
 TEST_F(vlf_Tracers, SeeTheMeansOfAllPixels) {

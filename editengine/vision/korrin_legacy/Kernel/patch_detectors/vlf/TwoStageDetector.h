@@ -22,7 +22,7 @@ class vlf_TwoStageDetector : public vlf_ScanDetector {
   virtual const vlf_ChannelArr& mainChannels() const = 0;
   // For messages.
   virtual const char* processSignature() const = 0;
-  bool prescreens() const override { return preChannels().size() > 0; }
+  int32 prescreens() const override { return preChannels().size(); }
   std::span<const int32> select(const vlf_Patch& windowA) const override;
   const vlf_AnyFeature& channel(int32 indexA) const override { return mainChannels().channel(indexA); }
 
