@@ -35,6 +35,7 @@ class vin_ShapeLayer : public Base {
   const vin_ImageSize& fArea() const final { return shapeE.fArea(); }
   const vin_ImageSize& rArea() const final { return shapeE.rAreaE; }
   void checkIntegrity() const override { shapeE.check(); }
+  double work() const override { return Base::work() + shapeE.work(); }
 
   Shape shapeE;
 

@@ -25,6 +25,8 @@ class vin_Network : public Base {
   virtual const vin_ImageSize& rArea() const = 0;
   // Throws when the parameters would lead outside the areas or the weights.
   virtual void checkIntegrity() const {}
+  // How many multiplications and comparisons a run takes, about. Streams with a network that takes hours are refused.
+  virtual double work() const;
 
  protected:
   virtual void parameters(ebs_Fields& fieldsA) = 0;
@@ -93,6 +95,7 @@ class vin_Stack : public Net {
   const vin_ImageSize& rArea() const override { return layer(layerArrE.size() - 1, "rArea").rArea(); }
   // Throws when a layer needs more than the one before it writes.
   void checkIntegrity() const override;
+  double work() const override;
   void free() override { layerArrE.clear(); }
 
   ebs_ObjectArrOf<Net> layerArrE;

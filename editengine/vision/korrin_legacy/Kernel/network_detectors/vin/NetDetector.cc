@@ -64,6 +64,9 @@ void vin_Int8NetDetector::fields(ebs_Fields& fieldsA) {
   });
   if (fieldsA.writing()) return;
   if (altArrE.size() != idArrE.size()) fieldsA.error("%i ids have %i transforms", idArrE.size(), altArrE.size());
+  if (netE && nodes() > 0 && netE->rArea().w < nodes()) {
+    fieldsA.error("%i ids have %i channels", nodes(), netE->rArea().w);
+  }
   if (!(zeroActE < oneActE)) fieldsA.error("zero act (%g) is not below one act (%g)", zeroActE, oneActE);
 }
 

@@ -238,6 +238,12 @@ TEST_F(NetDetector, SaysWhatIsWrong) {
   detectorE.refDistanceE.valueE = 0;
   EXPECT_THAT(ert_messageOf([&] { detectorE.process(image, graph, detection); }),
               HasSubstr("no distance between its nodes 0 and 1"));
+
+  vin_RlinActInt8Layer narrow;
+  narrow.rAreaE = {2, 5};
+  detectorE.netE = narrow;
+  EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_streamOf(detectorE, esm_IO_BINARY)); }),
+              HasSubstr("3 ids have 2 channels"));
 }
 
 }  // namespace

@@ -318,6 +318,14 @@ TEST_F(Networks, RefuseWhatLeadsOutside) {
     EXPECT_THROW(ebs_objectFrom(ebs_streamOf(changed, esm_IO_BINARY)), ert_Error) << &change - changes;
   }
 
+  vin_BundledMaxPoolLayer withoutWindow = maxPool(), withoutResults = maxPool(), wide = maxPool();
+  withoutWindow.shapeE.poolAreaE.w = 0;
+  EXPECT_THROW(withoutWindow.checkIntegrity(), ert_Error);
+  wide.shapeE.rAreaE = {29, 4};
+  EXPECT_THROW(wide.checkIntegrity(), ert_Error);
+  withoutResults.shapeE.stepsE = {0, 1 << 20};
+  withoutResults.fwdMap(image, result);  // does nothing
+
   vin_NetStack stack;
   EXPECT_THAT(ert_messageOf([&] { stack.fArea(); }), HasSubstr("vin_NetStack::fArea() const:\nnetwork is empty"));
   stack.fwdMap(image, result);  // does nothing
@@ -325,6 +333,54 @@ TEST_F(Networks, RefuseWhatLeadsOutside) {
   stack.layerArrE.append(maxPool());
   EXPECT_THAT(ert_messageOf([&] { stack.checkIntegrity(); }), HasSubstr("layer 1 reads more"));
   EXPECT_THAT(ert_messageOf([] { ebs_objectFrom("vin_TanhLayer 1.00 { area = 3 }"); }), HasSubstr("'}' expected"));
+}
+
+// Counts how often pixels are compared.
+struct Counted {
+  bool operator>(const Counted& otherA) const {
+    ++comparisons;
+    return value > otherA.value;
+  }
+
+  int32 value = 0;
+  static inline int32 comparisons = 0;
+};
+
+TEST_F(Networks, PoolsThatOverlapShareTheirWork) {
+  const vin_MaxPoolShape shape = {.fBundleE = 1,
+                                  .fAreaE = {40, 40},
+                                  .poolAreaE = {20, 20},
+                                  .stepE = {1, 1},
+                                  .rAreaE = {21, 21},
+                                  .stepsE = {21, 21}};
+  Counted slope[40 * 40], result[21 * 21];
+  for (int32 i = 0; i < 40 * 40; ++i) slope[i].value = i % 40 + i / 40;
+  shape.run<Counted>({slope, 40}, {result, 21});
+  for (int32 i = 0; i < 21 * 21; ++i) ASSERT_EQ(result[i].value, i % 21 + i / 21 + 2 * 19);
+  EXPECT_EQ(Counted::comparisons, shape.work());
+}
+
+TEST_F(Networks, RefuseToWorkForHours) {
+  vin_BundledConvLayer overlapping;
+  overlapping.shapeE.fBundleE = overlapping.shapeE.rBundleE = 1;
+  overlapping.shapeE.kernelSizeE = {100, 100};
+  overlapping.shapeE.fAreaE = {1000, 1000};
+  overlapping.shapeE.rSizeE = overlapping.shapeE.rAreaE = {900, 900};
+  fillWeights(overlapping);
+  vin_RlinActLayer wide;
+  wide.rAreaE = {4096, 4096};
+  vin_NetStack nested;  // each stack needs memory of its own
+  nested.layerArrE.append(wide);
+  for (int32 i = 0; i < 3; ++i) {
+    vin_NetStack outer;
+    outer.layerArrE.append(nested);
+    outer.layerArrE.append(wide);
+    nested = outer;
+  }
+  for (const vin_Net* net : {(const vin_Net*)&overlapping, (const vin_Net*)&nested}) {
+    EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_streamOf(*net, esm_IO_BINARY)); }),
+                HasSubstr("steps for one image"));
+  }
 }
 
 }  // namespace

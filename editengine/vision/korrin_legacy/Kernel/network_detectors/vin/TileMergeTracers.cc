@@ -1,5 +1,6 @@
 #include "network_detectors/vin/TileMergeTracers.h"
 
+#include "foundation/ebs/Limits.h"
 #include "network_detectors/vin/Input.h"
 
 namespace {
@@ -45,6 +46,9 @@ template <class Net>
 void vin_TileMergeTracer<Net>::runTiles(const Net& netA, const eim_ByteImage& imageA, const ets_Double2DVec& cornerA,
                                         const vin_ImageSize& tilesA, Image& resultsA, ebs_ObjectStack& stackA) {
   const vin_ImageSize &tile = netA.fArea(), &result = netA.rArea();
+  if (double(tilesA.area()) * result.area() > ebs_MAX_PIXELS / 4) {
+    throw ert_Error("%s: the results of %i x %i tiles are too large", netA.classId().name(), tilesA.w, tilesA.h);
+  }
   vin_clear(resultsA, {times(tilesA.w, result.w), times(tilesA.h, result.h)});
   ebs_Lent<Image> input(stackA);
   for (int32 j = 0; j < tilesA.h; ++j) {

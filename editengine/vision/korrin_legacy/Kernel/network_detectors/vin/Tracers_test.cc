@@ -121,6 +121,8 @@ TEST_F(Tracers, TilesMakeTheVerdictsOfTheWholeNetwork) {
   vlf_WayPoint wayPoint;
   EXPECT_THAT(ert_messageOf([&] { merged.evaluate(photoE, wayPoint); }), HasSubstr("tiling has not been initialized"));
   EXPECT_THAT(ert_messageOf([&] { initTiling(merged, 9); }), HasSubstr("x-tile mismatch( 8 vs. 9)"));
+  EXPECT_THAT(ert_messageOf([&] { merged.initTiling(photoE, 0, 0, kTileWidth, kTileHeight, 1299, 1299); }),
+              HasSubstr("the results of 1300 x 1300 tiles are too large"));
   initTiling(merged, kTileWidth);
   initTiling(merged8, kTileWidth);
 
