@@ -363,6 +363,7 @@ TEST_F(vbf_Features, RefuseDataThatLeadsOutsideOfIt) {
       {"vbf_L00Tld1x1Ftr 1.00 " + sizeText(-4, 24) + "data arr = " + ints(few) + factor, "invalid patch size"},
       {"vbf_L00Tld1x1Ftr 1.00 " + sizeText(0, 33) + "data arr = " + ints(few) + factor, "invalid patch size"},
       {"vbf_L06Dns4x4Ftr 1.00 " + sizeText(4, 3) + "data arr = " + ints(few) + factor, "invalid patch size"},
+      {"vbf_L06DnsNx4x4Ftr 1.00 " + sizeText(3, 4) + "layers = 101 data arr = " + ints(few) + factor, "layers (101)"},
       {"vbf_Loose2x4Feature" + size + "data = " + shorts({15, 0, 0}) + factor, "invalid pattern 0"},
       {"vbf_Loose1x8Feature" + size + "data = " + shorts({1, 0, 0, 1}) + factor, "invalid pattern 1"},
       {"vbf_L01Cpt4x4Ftr" + size + "x off = 16 y off = 0 data arr = " + ints(few) + factor, "invalid offset"},

@@ -2,6 +2,7 @@
 
 #include <cfloat>
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/vop/EigenShapeMap.h"
 #include "network_detectors/vbf/LocalScanInfo.h"
 #include "network_detectors/vbf/Scanner.h"
@@ -55,7 +56,8 @@ void vbf_NodeDetector::checkIntegrity() const {
   scanner.patchHeightE = patchHeightE;
   scanner.scaleExpE = scaleExpE;
   scanner.checkIntegrity();
-  if (scanWidthE < 0 || scanWidthE > INT16_MAX || scanHeightE < 0 || scanHeightE > INT16_MAX) {
+  constexpr int32 kFarthest = ebs_MAX_STEPS / 2;  // a search may keep every place as a candidate
+  if (scanWidthE < 0 || scanWidthE > kFarthest || scanHeightE < 0 || scanHeightE > kFarthest) {
     throw ert_Error("void %s::checkIntegrity() const:\ninvalid scan size (%i x %i)", classId().name(), scanWidthE,
                     scanHeightE);
   }

@@ -141,7 +141,9 @@ TEST_F(vbf_LocalDetectors, RefuseModelsThatTheyCannotRun) {
     const char* reason;
   } cases[] = {
       {"patch width = 24", "patch width = 20", "patch width inconsistent"},
+      {"patch width = 24", "patch width = 1001", "invalid patch size"},
       {"scan width = 16", "scan width = -1", "invalid scan size"},
+      {"scan width = 16", "scan width = 501", "invalid scan size"},
       {"scale exp = 0", "scale exp = 40", "scale exp"},
       {"nodes = 12\n", "nodes = 13\n\"more\" \"\" ( 0, 0 )\n", "has no feature"},
       {"bit param = " + faceE.bitParam(), "bit param = NULL\n", "Incorrect bit parameter attached"},
@@ -153,6 +155,7 @@ TEST_F(vbf_LocalDetectors, RefuseModelsThatTheyCannotRun) {
   }
   const std::string reduced = ebs_changed(faceE.advancedDetector(1), "filter = false", "filter = true");
   EXPECT_THAT(ert_messageOf([&] { process(reduced, eim_ByteImage(99, 99)); }), HasSubstr("scannerE.scaleExp() != 0"));
+  EXPECT_THAT(ert_messageOf([] { vbf_LocalScanner().assign(eim_ByteImage(4097, 4096)); }), HasSubstr("too many"));
 }
 
 TEST(vbf_LocalScanInfo, PrefersWhatPassedMoreLevels) {

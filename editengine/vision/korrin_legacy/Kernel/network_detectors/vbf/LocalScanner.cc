@@ -14,7 +14,7 @@ void vbf_LocalScanner::fields(ebs_Fields& fieldsA) {
 
 void vbf_LocalScanner::checkIntegrity() const {
   const double phases = std::exp2(2.0 * scaleExpE);
-  if (patchWidthE >= 0 && patchWidthE <= INT16_MAX && patchHeightE >= 0 && patchHeightE <= INT16_MAX &&
+  if (patchWidthE >= 0 && patchWidthE <= ebs_MAX_STEPS && patchHeightE >= 0 && patchHeightE <= ebs_MAX_STEPS &&
       scaleExpE >= 0 && phases <= ebs_MAX_STEPS) {
     return;
   }
@@ -23,6 +23,11 @@ void vbf_LocalScanner::checkIntegrity() const {
 }
 
 void vbf_LocalScanner::assign(const eim_ByteImage& imageA) {
+  // Each phase reduces all of it, and there may be hundreds.
+  if (imageA.size() > ebs_MAX_PIXELS / 4) {
+    throw ert_Error("void vbf_LocalScanner::assign( const eim_ByteImage& imageA ) const:\n%i x %i pixels are too many",
+                    imageA.width(), imageA.height());
+  }
   workE->image = imageA;
   workE->phase = {};
   workE->region = imageA.rect();

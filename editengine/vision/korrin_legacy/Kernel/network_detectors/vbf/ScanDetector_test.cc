@@ -69,8 +69,11 @@ TEST_F(vbf_ScanDetectors, RefuseModelsThatTheyCannotRun) {
   } cases[] = {
       {"scale step = 1.07177", "scale step = 1", "scale step"},
       {"min def scale = 1", "min def scale = 0", "min scale"},
+      {"min def scale = 1", "min def scale = 0.4", "min scale"},
       {"patch width = -1", "patch width = 20", "patch width inconsistent"},
+      {"patch width = -1", "patch width = 1001", "patch width"},
       {"border width = 6", "border width = -1", "border width"},
+      {"border width = 6", "border width = 33", "border width"},
   };
   for (const auto& [from, to, reason] : cases) {
     EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_changed(text, from, to)); }), HasSubstr(reason));
@@ -81,6 +84,11 @@ TEST_F(vbf_ScanDetectors, RefuseModelsThatTheyCannotRun) {
   scanner.assign(eim_ByteImage(9, 9));
   EXPECT_THAT(ert_messageOf([&] { scanner.setBitParam({4, 1}); }), HasSubstr("scaled image is too small"));
   EXPECT_THAT(ert_messageOf([&] { scanner.setBitParam({1, 1}); }), HasSubstr("outer radius <= inner radius"));
+
+  // As many as a model finds that takes everything for an object.
+  vbf_Search search(scanner, {});
+  for (int32 i = 0; i < 1'000'000; ++i) search.add({});
+  EXPECT_THAT(ert_messageOf([&] { search.finishScale(1); }), HasSubstr("too many places"));
 }
 
 }  // namespace

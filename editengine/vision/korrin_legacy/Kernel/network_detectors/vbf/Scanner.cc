@@ -27,11 +27,12 @@ void vbf_Scanner::checkIntegrity() const {
     if (conditionA) return;
     throw ert_Error("void %s::checkIntegrity() const:\ninvalid value of %s (%g)", classId().name(), fieldA, valueA);
   };
-  check(patchWidthE >= 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
-  check(patchHeightE >= 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
-  check(minScaleE > 0, "min scale", minScaleE);
+  check(patchWidthE >= 0 && patchWidthE <= ebs_MAX_STEPS, "patch width", patchWidthE);
+  check(patchHeightE >= 0 && patchHeightE <= ebs_MAX_STEPS, "patch height", patchHeightE);
+  check(minScaleE >= 0.5f, "min scale", minScaleE);  // a picture that is enlarged further shows nothing new
   check(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
-  check(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
+  // A border that is wider than the patch only adds windows without any picture.
+  check(borderWidthE >= 0 && borderWidthE <= std::max(patchWidthE, 32), "border width", borderWidthE);
   check(borderHeightE >= 0, "border height", borderHeightE);
 }
 

@@ -85,6 +85,9 @@ void vbf_Search::finishScale(float overlapThrA, bool countStagesA) {
     const float score = countStagesA ? (bestE.activity + bestStageE + 1 - stages) / stages : bestE.activity;
     if (score > closestE.actE) closestE = {scannerE.toUls(bestE.position), score};
   } else {
+    constexpr int64 kMostHits = 1 << 19;  // crowds have a tenth of that
+    hitCountE += hitsE.size();
+    if (hitCountE > kMostHits) throw ert_Error("vbf_Search: the model takes too many places for objects");
     vde_DetInfoArr found;
     for (const Hit& hit : hitsE) found.append(vde_DetInfo(scannerE.toUls(hit.position), hit.activity));
     // First among themselves: otherwise a weak one could outlive the strong one beside it.

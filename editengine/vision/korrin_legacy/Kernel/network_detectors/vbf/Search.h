@@ -73,6 +73,7 @@ class vbf_Search {
   std::vector<Hit> hitsE;  // at the present scale
   Hit bestE;               // of the last stage that ran, accepted or not
   int32 bestStageE = 0;
+  int64 hitCountE = 0;  // of what passed all stages, at any scale
   vde_DetInfoArr detectionsE;
   vde_DetInfo closestE{{}, -1};
 };

@@ -274,6 +274,15 @@ TEST_F(Strips, SurfacesAreShadedAndTheNearerOneIsSeen) {
   eim_FloatImage floats;
   EXPECT_THAT(ert_messageOf([&] { renderer.render(modelE, floats, 1, 1); }),
               HasSubstr("int32 heightA ) const:\ntype of imageA (eim_FloatImage) not supported"));
+
+  // Many triangles that all cover the whole image, or go through it in many rows.
+  modelE.posArrE = {{-9999, -9999, 0}, {9999, -9999, 0}, {0, 9999, 0}};
+  modelE.triagArrE.size(100);
+  modelE.triagArrE.fill({0, 1, 2});
+  for (const ets_Int2DVec& size : {ets_Int2DVec(1000, 1000), {1, 1'000'000}}) {
+    EXPECT_THAT(ert_messageOf([&] { renderer.renderSurface(modelE, image, size.x, size.y); }),
+                HasSubstr("too many large triangles"));
+  }
 }
 
 }  // namespace
