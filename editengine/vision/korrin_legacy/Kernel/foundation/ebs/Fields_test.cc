@@ -213,6 +213,10 @@ TEST(Fields, RefusesFaultyStreams) {
   for (const auto& [text, message] : cases) {
     EXPECT_EQ(ert_messageOf([&] { ebs_objectFrom(text); }), message);
   }
+  // Of what was there before and what was read so far, nothing is left that might not fit together.
+  enn_MlpNet net = someNet();
+  EXPECT_THROW(net.fromString("enn_MlpNet 1 {} ( 1, 2"), ert_Error);
+  EXPECT_TRUE(net.hasSameFields(enn_MlpNet()));
 }
 
 TEST(Fields, ObjectsInObjectsEndAtALimit) {

@@ -9,7 +9,7 @@ namespace {
 constexpr struct {
   int32 limit;
   const char* name;
-} kKinds[] = {{200, "objects"}, {16, "files"}, {8, "templates"}, {8, "pose detectors"}};
+} kKinds[] = {{200, "objects"}, {16, "files"}, {8, "templates"}, {8, "repetitions"}};
 
 thread_local int32 depths[std::size(kKinds)];
 thread_local int32 withoutFiles;

@@ -4,13 +4,13 @@
 
 // Bounds how deep recursion may go, so that a small stream can neither end the process nor keep it busy.
 // ebs_Object::read counts the objects in each other; whoever opens a file that a stream names holds one of kind FILES
-// meanwhile, whoever goes through the members of an exported template one of kind TEMPLATES, and a detector that may
-// run its own one twice one of kind POSE_DETECTORS.
+// meanwhile, whoever goes through the members of an exported template one of kind TEMPLATES, and whoever may run a part
+// of his twice for the same image one of kind REPETITIONS.
 class ebs_Nesting {
  public:
-  enum Kind { OBJECTS, FILES, TEMPLATES, POSE_DETECTORS };
+  enum Kind { OBJECTS, FILES, TEMPLATES, REPETITIONS };
 
-  // Throws an ert_Error beyond 200 objects, 16 files, 8 templates or 8 pose detectors on this thread.
+  // Throws an ert_Error beyond 200 objects, 16 files, 8 templates or 8 repetitions on this thread.
   explicit ebs_Nesting(Kind kindA);
   ~ebs_Nesting();
   ebs_Nesting(const ebs_Nesting&) = delete;

@@ -36,7 +36,13 @@ esm_OutStream& ebs_Object::write(esm_OutStream& outA) const { return ebs_writeFi
 
 esm_InStream& ebs_Object::read(esm_InStream& inA) {
   const ebs_Nesting nesting(ebs_Nesting::OBJECTS);
-  return ebs_readFields(inA, *this);
+  try {
+    return ebs_readFields(inA, *this);
+  } catch (...) {
+    // What was read so far need not fit what was there before.
+    copy(*ebs_ObjectPtr().create(classId()));
+    throw;
+  }
 }
 
 void ebs_Object::fields(ebs_Fields& fieldsA) {

@@ -34,7 +34,7 @@ class ebs_Object : public ert_RefCounter {
   // Whether both write the same class and fields.
   bool hasSameFields(const ebs_Object& objectA) const;
 
-  // The class identity, then the fields. A failed read leaves the object partly read: discard it.
+  // The class identity, then the fields. After a failed read the object is as a new one.
   esm_OutStream& write(esm_OutStream& outA) const;
   esm_InStream& read(esm_InStream& inA);
   // The object's own fields in stream order, after those of its base. Called by read and write.

@@ -75,6 +75,11 @@ void vbf_Search::confirm(int32 firstStageA) {
   }
 }
 
+void vbf_Search::countHits() {
+  hitCountE += hitsE.size();
+  if (hitCountE > vde_MAX_HITS) throw ert_Error("vbf_Search: the model takes too many places for objects");
+}
+
 void vbf_Search::dropRefused() {
   std::erase_if(hitsE, [](const Hit& hit) { return !(hit.activity > 0); });
 }
@@ -85,9 +90,7 @@ void vbf_Search::finishScale(float overlapThrA, bool countStagesA) {
     const float score = countStagesA ? (bestE.activity + bestStageE + 1 - stages) / stages : bestE.activity;
     if (score > closestE.actE) closestE = {scannerE.toUls(bestE.position), score};
   } else {
-    constexpr int64 kMostHits = 1 << 19;  // crowds have a tenth of that
-    hitCountE += hitsE.size();
-    if (hitCountE > kMostHits) throw ert_Error("vbf_Search: the model takes too many places for objects");
+    countHits();
     vde_DetInfoArr found;
     for (const Hit& hit : hitsE) found.append(vde_DetInfo(scannerE.toUls(hit.position), hit.activity));
     // First among themselves: otherwise a weak one could outlive the strong one beside it.

@@ -41,6 +41,7 @@ class vbf_Search {
   template <class Function>
   void confirmBy(Function activityA) {
     if (hitsE.empty()) return;
+    countHits();
     bestE = {};
     judge(activityA, false);
   }
@@ -64,6 +65,8 @@ class vbf_Search {
   template <class Function>
   void judge(Function activityA, bool isFirstA);
   void dropRefused();
+  // Throws when all scales together have too many.
+  void countHits();
   void tell(const Hit& hitA) {
     if (hitA.activity > bestE.activity) bestE = hitA;
   }
@@ -73,7 +76,7 @@ class vbf_Search {
   std::vector<Hit> hitsE;  // at the present scale
   Hit bestE;               // of the last stage that ran, accepted or not
   int32 bestStageE = 0;
-  int64 hitCountE = 0;  // of what passed all stages, at any scale
+  int64 hitCountE = 0;
   vde_DetInfoArr detectionsE;
   vde_DetInfo closestE{{}, -1};
 };

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Whatever the model asks for: the integral images take 32 bytes a pixel.
-constexpr int32 kMaxTileSize = 1024;
+// Whatever the model asks for: the integral images take 32 bytes a pixel, and small tiles more time than their windows.
+constexpr int32 kMaxTileSize = 1024, kMinTileSize = 16;
 
 // A region of a colour image, halved as often as the scale allows.
 class HalvedRegion {
@@ -171,7 +171,8 @@ std::vector<ets_IntRect> vcf_PrecisionDetector::tiles(const ets_IntRect& regionA
   // One side of the tiles: pairs of their first pixel and the one behind their last.
   const auto split = [&](int32 beginA, int32 endA, int32 patchSizeA) {
     const int32 size = endA - beginA, overlap = ebs_toInt32(std::ceil(patchSizeA * scaleA * 0.5));
-    const int32 count = ebs_toInt32(std::ceil(size / (double(std::min(splitSizeE, kMaxTileSize)) * scaleA)));
+    const int32 count =
+        ebs_toInt32(std::ceil(size / (double(std::clamp(splitSizeE, kMinTileSize, kMaxTileSize)) * scaleA)));
     std::vector<std::pair<int32, int32>> parts;
     for (int32 i = 0; i < count; ++i) {
       const int32 begin = beginA + int64(size) * i / count, end = beginA + int64(size) * (i + 1) / count;

@@ -111,6 +111,25 @@ TEST_F(vcf_PrecisionDetectors, RefuseModelsThatWouldNotEnd) {
   for (const auto& [from, to, message] : cases) {
     EXPECT_THAT(messageOf(from, to, photoE), testing::HasSubstr(message));
   }
+  // One that refuses what it reads has no windows smaller than its cascades.
+  const ebs_ObjectPtr model = ebs_objectFrom(modelText());
+  detect(*model, photoE);
+  EXPECT_THROW(model->fromString(modelText({{"( 20, 20 )", "( 4, 4 )"}, {"max objects", "most objects"}})), ert_Error);
+  EXPECT_THROW(detect(*model, photoE), ert_Error);
+
+  // Tiles of a few pixels would take longer than all that is in them.
+  const ebs_String tiny = ebs_String(kPlain).replace("width = 20", "width = 2").replace("height = 20", "height = 2");
+  const auto detections = [&](const char* splitSize) {
+    return detect(
+        *ebs_objectFrom(modelText({{"size = ( 20, 20 )", "size = ( 2, 2 )"},
+                                   {"border width = 4 border height = 4", "border width = 2 border height = 2"},
+                                   {"scale step = 1.1", "scale step = 2"},
+                                   {"split size = 1000", splitSize},
+                                   {"{ PRESCAN }", "{ }"},
+                                   {"{ MAIN }", tiny.c_str()}})),
+        photoE);
+  };
+  EXPECT_TRUE(detections("split size = 2").hasSameFields(detections("split size = 16")));
   EXPECT_THAT(messageOf("= 1.1", "= 1.2", photoE.yImage()),
               testing::HasSubstr("Color image required.\nInput image (eim_ByteImage)"));
 }

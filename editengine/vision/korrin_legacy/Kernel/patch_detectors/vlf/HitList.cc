@@ -61,12 +61,11 @@ void vlf_HitList::setPicture(const ets_Float2DVec& cornerA, float scaleA) {
 
 void vlf_HitList::add(const vlf_Opinion& opinionA, const vlf_AnyFeature& featureA, const ets_Int2DVec& cornerA,
                       int32 channelA) {
-  constexpr int32 kMost = 1 << 20;  // crowds have a tenth of that; one that accepts every window would take all memory
   const vlf_Specs& specs = featureA.specs();
   const vde_DetInfo info({cornerE.x + cornerA.x * scaleE, cornerE.y + cornerA.y * scaleE, scaleE}, opinionA.confidenceE,
                          specs.tiltE, specs.panE, specs.rollE, channelA, opinionA.hitE);
   if (opinionA.statusE != vlf_Opinion::REJECTED) {
-    if (hitsE.size() == kMost) throw ert_Error("vlf_HitList: the model takes too many windows for objects");
+    if (hitsE.size() == vde_MAX_HITS) throw ert_Error("vlf_HitList: the model takes too many windows for objects");
     hitsE.append(info);
   }
   if (info.actE > bestE.actE) bestE = info;

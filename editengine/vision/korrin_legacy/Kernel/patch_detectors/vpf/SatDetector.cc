@@ -44,6 +44,7 @@ void vpf_SatDetector::fields(ebs_Fields& fieldsA) {
   fieldsA("min contrast = ", minContrastE, 105);
   if (!fieldsA.reading()) return;
   minScaleE = maxScaleE = -1;
+  changeRollRange(rollMinE, rollRangeE);  // of the model before, which this one may not handle
   channelsE.reset();
   init();
 }
@@ -85,7 +86,7 @@ void vpf_SatDetector::init() const {
   };
   check(width(), featureSize().x, "width");
   check(height(), featureSize().y, "height");
-  if (channelsE->empty()) setupFeature();
+  if (channelsE->empty()) channelsE = setupFeature();
   scannerE->patchWidthE = width();
   scannerE->patchHeightE = height();
   scannerE->minScaleE = minScaleE != -1 ? minScaleE : minDefScaleE;
@@ -95,18 +96,20 @@ void vpf_SatDetector::init() const {
   scannerE->borderHeightE = borderHeightE;
 }
 
-void vpf_SatDetector::addFeatures(const char* signatureA) const {
+vpf_SatDetector::Channels vpf_SatDetector::featureChannels(const char* signatureA) const {
   if (compactFeaturesE) vpf_checkCompactContrast(minContrastE, signatureA);
+  Channels channels;
   for (int32 i = 0; i < featureE.size(); ++i) {
-    channelsE->emplace_back().share(featureE[i].ref());
-    auto* const feature = dynamic_cast<vpf_SearchFeature*>(channelsE->back().ptr());
+    channels.emplace_back().share(featureE[i].ref());
+    auto* const feature = dynamic_cast<vpf_SearchFeature*>(channels.back().ptr());
     if (compactFeaturesE && feature) feature->compactFeatures();
   }
+  return channels;
 }
 
 const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
   init();
-  const std::vector<ebs_RefTo<vpf_Feature>>& channels = *channelsE;
+  const Channels& channels = *channelsE;
   if (indexA >= 0 && indexA < std::ssize(channels)) {
     return channels[indexA]->hasGraph() ? channels[indexA]->graph() : refGraph();
   }
@@ -192,15 +195,16 @@ bool vpf_PyramidSatDetector::convertFrom(const ebs_Object& objectA) {
   return true;
 }
 
-void vpf_PyramidSatDetector::setupFeature() const {
-  addFeatures("void vpf_PyramidSatDetector::setupFeature() const");
+vpf_SatDetector::Channels vpf_PyramidSatDetector::setupFeature() const {
+  Channels channels = featureChannels("void vpf_PyramidSatDetector::setupFeature() const");
   for (int32 i = 0; i < featureE.size(); ++i) {
     const auto* const feature = dynamic_cast<const vpf_PoseFeature*>(featureE[i].ptr());
     if (!feature || !feature->mirrorXFlagE) continue;
     const auto mirrored = ert_make<vpf_PoseFeature>(*feature);
     mirrored->mirrorX();
-    channelsE->emplace_back().share(mirrored);
+    channels.emplace_back().share(mirrored);
   }
+  return channels;
 }
 
 int32 vpf_PyramidSatDetector::channels() const {

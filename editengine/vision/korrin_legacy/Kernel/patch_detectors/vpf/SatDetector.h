@@ -33,10 +33,12 @@ class vpf_SatDetector : public vde_Detector {
   bool landmarks(const vde_DetInfo& infoA, const eim_Image* imageA, egp_SpatialGraph& graphA,
                  float& confA) const override;
 
-  // Fills the channels, with which to search.
-  virtual void setupFeature() const { addFeatures("void vpf_SatDetector::init() const"); }
-  // Makes the features channels.
-  void addFeatures(const char* signatureA) const;
+  using Channels = std::vector<ebs_RefTo<vpf_Feature>>;
+
+  // The channels, with which to search.
+  virtual Channels setupFeature() const { return featureChannels("void vpf_SatDetector::init() const"); }
+  // Those that are the features.
+  Channels featureChannels(const char* signatureA) const;
   // Calls scanA( scanner, search ) at each scale of a region of the image.
   template <class Function>
   void forScales(const eim_ByteImage& imageA, const ets_IntRect& regionA, Function scanA) const;
@@ -66,7 +68,7 @@ class vpf_SatDetector : public vde_Detector {
   float rollMinE = 0;
   float rollRangeE = 0;
 
-  mutable ert_Scratch<std::vector<ebs_RefTo<vpf_Feature>>> channelsE;
+  mutable ert_Scratch<Channels> channelsE;
   mutable ert_Scratch<vpf_SatScanner> scannerE;
 
  private:
@@ -91,7 +93,7 @@ class vpf_PyramidSatDetector : public vpf_SatDetector {
   void setGraphId(int32 channelA, ebs_ObjectList& graphListA);
 
  protected:
-  void setupFeature() const override;
+  Channels setupFeature() const override;
   bool equals(const ebs_Object& objectA) const override { return classId() == objectA.classId(); }
   // Takes a vpf_SatDetector.
   bool convertFrom(const ebs_Object& objectA) override;

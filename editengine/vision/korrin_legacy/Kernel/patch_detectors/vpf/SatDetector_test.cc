@@ -154,6 +154,8 @@ TEST_F(vpf_SatDetectors, FindUprightFacesWithAPatchThatCannotLieAcross) {
   const auto detector = make<vpf_SatDetector>(vpf_models::detector(satFeature(variants)));
   EXPECT_TRUE(detector->changeRollRange(-180, 360));
   expectFace(detect(*detector));
+  detector->fromString(vpf_models::detector(satFeature(kFace)));  // knows no rolls
+  expectFace(detect(*detector));
 }
 
 // Of variants for 0, 22.5, 45 and 67.5 degrees, all but the second are blind. Mirrored, the face must come from the
@@ -252,4 +254,19 @@ TEST_F(vpf_SatDetectors, RefuseWhatDoesNotFit) {
   const auto detector =
       make<vpf_SatDetector>(ebs_changed(vpf_models::detector(kNothing), "ref id 2 = 1", "ref id 2 = 0"));
   EXPECT_THAT(ert_messageOf([&] { detector->setRange(30, 100); }), HasSubstr("Could not determine reference distance"));
+
+  // Only when it is to be mirrored, this patch must be turned. Asking again does not help.
+  const std::string tall = pyramidFeature(ebs_changed(kNothing, "height = 20", "height = 24"));
+  vpf_PyramidSatDetector mirroring;
+  mirroring.copy(
+      *ebs_objectFrom(vpf_models::detector(ebs_changed(poseFeature(tall + tall), "X flag = false", "X flag = true"))));
+  for (int32 i = 0; i < 2; ++i) {
+    EXPECT_THAT(ert_messageOf([&] { mirroring.channels(); }), HasSubstr("cannot be turned"));
+  }
+
+  const std::string everything = ebs_changed(kNothing, "( -1 )", "( 1 )");
+  const auto accepting =
+      make<vpf_SatDetector>(ebs_changed(vpf_models::detector(everything), "scale = 3.4", "scale = 1"));
+  vde_DetInfoArr infos;
+  EXPECT_THAT(ert_messageOf([&] { accepting->process(photoE, {}, infos); }), HasSubstr("takes too many windows"));
 }

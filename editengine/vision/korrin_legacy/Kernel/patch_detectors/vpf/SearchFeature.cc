@@ -6,7 +6,10 @@ void vpf_Hits::add(const vpf_SatScanner& scannerA, float actA, const ets_Float3D
   const bool isHit = actA >= 0, isBest = actA > bestE.actE;
   if (!isHit && !isBest) return;
   const vde_DetInfo info(scannerA.uls(), actA, poseA.x, poseA.y, poseA.z, gdxA);
-  if (isHit) infosE.append(info);
+  if (isHit) {
+    if (++countE > vde_MAX_HITS) throw ert_Error("vpf_Hits: the model takes too many windows for objects");
+    infosE.append(info);
+  }
   if (isBest) bestE = info;
 }
 

@@ -14,13 +14,14 @@ struct vpf_Search {
   float minVarE = 0;      // see vpf_SatScanner::activity
 };
 
-// What a search finds.
+// What a search finds. One that finds too much, as with a model that takes everything for an object, throws.
 struct vpf_Hits {
   // Takes note of the scanner's window. poseA is the tilt, pan and roll that the activity speaks for.
   void add(const vpf_SatScanner& scannerA, float actA, const ets_Float3DVec& poseA = {}, int32 gdxA = 0);
 
   vde_DetInfoArr infosE;
   vde_DetInfo bestE{{}, -FLT_MAX};  // the window of the greatest activity, rejected or not
+  int32 countE = 0;                 // of all hits so far, also at other scales
 };
 
 // A feature that moves the scanner's window itself, to let others look through it. It has no opinion of a single patch.

@@ -45,7 +45,7 @@ void epi_AltCnv::fields(ebs_Fields& fieldsA) {
   fieldsA("width =           ", widthE);
   fieldsA("height =          ", heightE);
   endComment(fieldsA, staticClassId());
-  epi_checkImageSize(fieldsA, widthE, heightE);
+  epi_checkImageSize(fieldsA, widthE, heightE, pairsE.size());
 }
 
 void epi_AltCnv::pairFields(ebs_Fields& fieldsA) {

@@ -83,8 +83,14 @@ void epi_CommonDCR::free() {
 }
 
 ebs_ObjectRef& epi_CommonDCR::set(uint32 dcrIdA) {
-  if (dcrIdA != epi_UNUSED) return entriesE->set(dcrIdA);
-  throw ert_Error("ebs_ObjectRef& epi_CommonDCR::set( uint32 dcrIdA ): attempt to set drc id epi_UNUSED");
+  constexpr int32 kMostEntries = 100;  // there are 68 ids; models with more of their own could fill all memory
+  if (dcrIdA == epi_UNUSED) {
+    throw ert_Error("ebs_ObjectRef& epi_CommonDCR::set( uint32 dcrIdA ): attempt to set drc id epi_UNUSED");
+  }
+  if (entriesE->size() >= kMostEntries && !contains(dcrIdA)) {
+    throw ert_Error("ebs_ObjectRef& epi_CommonDCR::set( uint32 dcrIdA ): more than %i entries", kMostEntries);
+  }
+  return entriesE->set(dcrIdA);
 }
 
 ebs_Object& epi_CommonDCR::set(uint32 dcrIdA, const ebs_ClassId& cidA) {

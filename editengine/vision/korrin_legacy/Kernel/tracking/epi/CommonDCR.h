@@ -58,6 +58,7 @@ class epi_CommonDCR : public ebs_DataCarrier {
     return entriesE->objectRef(dcrIdA).object<Type>();
   }
   // The entry, new and empty when there was none: carrier.set( id ).share( ptr ) puts an object in without a copy.
+  // Throws when the carrier has 100 others.
   ebs_ObjectRef& set(uint32 dcrIdA);
   // The object of the entry, replaced by a new one unless its class is exactly this:
   // carrier.set<ebs_IntObj>( epi_TRACK_ID ).valueE = 7. One that others refer to, such as another result of the image,

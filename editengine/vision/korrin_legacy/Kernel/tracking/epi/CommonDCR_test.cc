@@ -95,6 +95,11 @@ TEST(CommonDCR, TellsWhatIsMissing) {
       {"no image info or acquisition time", [&] { carrier.acquisitionTime(); }},
       {"id '45061' is not contained", [&] { carrier.spatialGraph(epi_MAIN_SPATIAL_GRAPH); }},
       {"attempt to set drc id epi_UNUSED", [&] { carrier.set(epi_UNUSED); }},
+      {"more than 100 entries",
+       [&] {
+         epi_CommonDCR other;
+         for (int32 id = 0; id < 101; ++id) other.set(id);
+       }},
       {"inproper object pid 'ebs_IntObj'",
        [&] {
          carrier.set<ebs_IntObj>(epi_MAIN_BYTE_IMAGE);

@@ -1,8 +1,13 @@
 #include "tracking/epi/Converters.h"
 
-void epi_checkImageSize(ebs_Fields& fieldsA, int32 widthA, int32 heightA) {
-  if (fieldsA.reading() && std::max(widthA, heightA) > epi_MAX_IMAGE_SIDE) {
-    fieldsA.error("an image of %i x %i pixels is too large", widthA, heightA);
+#include "foundation/ebs/Limits.h"
+
+void epi_checkImageSize(ebs_Fields& fieldsA, int32 widthA, int32 heightA, int32 imagesA) {
+  if (!fieldsA.reading()) return;
+  const double pixels = double(widthA) * heightA;
+  if (std::max(widthA, heightA) > epi_MAX_IMAGE_SIDE || pixels > ebs_MAX_PIXELS / 16 ||
+      pixels * imagesA > ebs_MAX_PIXELS / 4) {
+    fieldsA.error("%i images of %i x %i pixels are too large", imagesA, widthA, heightA);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "tracking/epi/Module.h"
 
 #include "foundation/ebs/Fields.h"
+#include "foundation/ebs/Limits.h"
 
 epi_Module& epi_Module::operator=(const epi_Module& moduleA) {
   moduleIdE = moduleA.moduleIdE;
@@ -48,6 +49,7 @@ const epi_Module& epi_Module::in(const epi_CommonDCR& commonDCRA) const {
   dcrE = commonDCRA;
   dropResults();
   if (processApprovedOnlyE && !dcrE.approved()) return *this;
+  checkRepetition();
   try {
     inProcess();
   } catch (const ert_Error& error) {
@@ -57,9 +59,21 @@ const epi_Module& epi_Module::in(const epi_CommonDCR& commonDCRA) const {
   return *this;
 }
 
+// Lists try each result of a module with all modules that follow. When these find several things every time, too, their
+// numbers multiply: a dozen detectors would work for days.
+void epi_Module::checkRepetition() const {
+  const bool multiplies = std::exchange(resultsE, 0) > 1;
+  repetitionsE = 0;
+  if (!multiplies) return;
+  const epi_Module* outermost = this;
+  while (outermost->parentE) outermost = outermost->parentE;
+  if (++outermost->repetitionsE > ebs_MAX_STEPS) throw ert_Error("the modules find too much in each other's results");
+}
+
 epi_CommonDCR epi_Module::out() const {
   outProcess();
   const epi_CommonDCR result = dcr();
+  if (result.approved()) ++resultsE;
   // The result is the caller's. What comes behind it, into which callers put the next image, must not reach it.
   dcr().beginResult(result.entries());
   dcr().setApproved(false);

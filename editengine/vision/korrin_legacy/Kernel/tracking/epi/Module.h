@@ -84,9 +84,14 @@ class epi_Module : public ebs_Object {
   static void endComment(ebs_Fields& fieldsA, const ebs_ClassId& cidA);
 
  private:
+  // Throws when modules that find several things run too often for one image, each for all that others found.
+  void checkRepetition() const;
+
   mutable epi_CommonDCR dcrE;
   egr_GraphicsPtr graphicsPtrE;
   const epi_Module* parentE = nullptr;
+  mutable int32 resultsE = 0;      // that were approved since the last carrier came in
+  mutable int32 repetitionsE = 0;  // of the outermost module: how often such modules ran again since then
 };
 
 inline const epi_Module& operator>>(const epi_CommonDCR& commonDCRA, const epi_Module& moduleA) {

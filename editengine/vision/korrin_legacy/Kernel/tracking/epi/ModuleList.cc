@@ -4,6 +4,7 @@
 #include <string>
 
 #include "foundation/ebs/Fields.h"
+#include "foundation/ebs/Nesting.h"
 
 namespace {
 
@@ -154,9 +155,12 @@ epi_Module& epi_ModuleList::insert(int32 indexA, const epi_ModulePtr& modulePtrA
 }
 
 epi_DataFlowType epi_ModuleList::dataFlowType() const {
-  if (size() > 0 && module(0).dataFlowType() == epi_DATA_SOURCE) return epi_DATA_SOURCE;
-  if (size() > 0 && module(size() - 1).dataFlowType() == epi_DATA_SINK) return epi_DATA_SINK;
-  return epi_DATA_PROCESS;
+  if (size() == 0) return epi_DATA_PROCESS;
+  const epi_DataFlowType first = module(0).dataFlowType();
+  if (first == epi_DATA_SOURCE) return first;
+  // An only member is asked once: lists in each other would double the questions with each.
+  const epi_DataFlowType last = size() == 1 ? first : module(size() - 1).dataFlowType();
+  return last == epi_DATA_SINK ? last : epi_DATA_PROCESS;
 }
 
 void epi_ModuleList::reset() {
@@ -267,6 +271,7 @@ void epi_ModuleList::selectBest(epi_CommonDCR& carrierA) const {
 
 // The members themselves do not run, so that they need no memory for it.
 void epi_ModuleList::selectBestCopy(epi_CommonDCR& carrierA) const {
+  const ebs_Nesting nesting(ebs_Nesting::REPETITIONS);
   const auto copyOf = [this](int32 indexA) {
     epi_ModulePtr copy;
     copy = module(indexA).clone();

@@ -121,6 +121,45 @@ TEST(ModuleList, SelectsTheBestMember) {
   EXPECT_TRUE(result.contains(epi_MAIN_BYTE_IMAGE));
 }
 
+// The work of each would double with every list or member.
+TEST(ModuleList, EndsSoonHoweverItIsNested) {
+  epi_initLib();
+  struct Member : epi_TestModule {
+    epi_DataFlowType dataFlowType() const override { return ++questionsE, epi_DATA_PROCESS; }
+    mutable int32 questionsE = 0;
+  };
+  const auto listsAround = [](epi_ModulePtr moduleA, int32 countA, epi_ModuleListMode modeA) {
+    for (int32 i = 0; i < countA; ++i) {
+      const auto list = ert_make<epi_ModuleList>();
+      list->modeE = modeA;
+      list->insert(0, moduleA);
+      moduleA = epi_ModulePtr(list.ptr());
+    }
+    return moduleA;
+  };
+  const auto member = ert_make<Member>();
+  listsAround(epi_ModulePtr(member.ptr()), 15, epi_SEQUENTIAL_PROCESSING)->in(image());
+  EXPECT_LT(member->questionsE, 100);
+
+  epi_CommonDCR carrier = image();
+  carrier.setConfidence(1);
+  for (const int32 lists : {8, 9}) {
+    epi_ModulePtr converter;
+    converter.create(epi_StatusCnv::staticClassId());
+    const epi_ModulePtr selection = listsAround(converter, lists, epi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT);
+    EXPECT_THAT(ert_messageOf([&] { selection->in(carrier); }),
+                HasSubstr(lists > 8 ? "more than 8 repetitions in each other" : "no error"));
+  }
+
+  // Each finds two faces in each of the former one's, of which none is right.
+  epi_ModuleList list;
+  for (int32 i = 0; i < 12; ++i) list.insert(0, epi_TestModule::finder({1, 1}));
+  list.insert(12, epi_TestModule::processor([](epi_CommonDCR& carrierA) { carrierA.setApproved(false); }));
+  for (int32 i = 0; i < 2; ++i) {
+    EXPECT_THAT(ert_messageOf([&] { list.in(image()); }), HasSubstr("find too much in each other's results"));
+  }
+}
+
 TEST(ModuleList, PassesCommandsToTheOneThatKnowsThem) {
   epi_initLib();
   const auto detector = epi_TestModule::finder({1}), other = epi_TestModule::finder({1});

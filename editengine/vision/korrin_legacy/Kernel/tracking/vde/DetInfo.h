@@ -2,6 +2,10 @@
 
 #include "mathematics/ets/Rects.h"
 
+// How many windows a search may take for objects before they are put together. Crowds have a tenth of that; a model
+// that accepts everything would take all memory.
+constexpr int32 vde_MAX_HITS = 1 << 19;
+
 // What a detector found: a box, and how the head in it is turned. Angles are in degrees.
 class vde_DetInfo : public ebs_Object {
   ebs_CLASS(vde_DetInfo);

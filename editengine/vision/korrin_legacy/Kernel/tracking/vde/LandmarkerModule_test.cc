@@ -244,7 +244,7 @@ TEST(LocalDetectors, DoNotGrowWithoutEnd) {
     const std::string reason = ert_messageOf([&] {
       detector.object<vde_LocalDetector>().process(eim_ByteImage(), graphOf({{1, {1, 1}}}), result);
     });
-    EXPECT_THAT(reason, HasSubstr(i > 8 ? "more than 8 pose detectors" : "no error")) << i;
+    EXPECT_THAT(reason, HasSubstr(i > 8 ? "more than 8 repetitions" : "no error")) << i;
   }
 }
 

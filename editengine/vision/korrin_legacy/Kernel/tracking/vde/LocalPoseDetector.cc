@@ -25,7 +25,7 @@ ets_Float2DVec vde_LocalPoseDetector::refPose() const {
 
 float vde_LocalPoseDetector::process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                                      egp_SpatialGraph& outGraphA) const {
-  const ebs_Nesting nesting(ebs_Nesting::POSE_DETECTORS);
+  const ebs_Nesting nesting(ebs_Nesting::REPETITIONS);
   const auto* const detector = dynamic_cast<const vde_LocalDetector*>(detectorE.ptr());
   if (!detector) {
     throw ert_Error("%s:\nMissing or incorrect detector object", "float vde_LocalPoseDetector::process( .... )");

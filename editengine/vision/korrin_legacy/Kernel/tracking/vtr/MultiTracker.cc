@@ -18,7 +18,6 @@ vde_TrackInfo trackInfo(const vde_Detector& detectorA, const vde_DetInfo& infoA,
 void vtr_MultiTracker::fields(ebs_Fields& fieldsA) {
   ebs_Object::fields(fieldsA);
   fieldsA.version(100, staticClassId());
-  if (fieldsA.reading()) stateE.reset();  // the tracks know the former detector
   fieldsA("detector =                    ", detectorE);
   fieldsA("track =                       ", trackE);
   fieldsA("match graph sim thr =         ", matchGraphSimThrE);
@@ -27,7 +26,9 @@ void vtr_MultiTracker::fields(ebs_Fields& fieldsA) {
   fieldsA.optional("region =                      ", regionE);
   fieldsA("blind region =                ", blindRegionE);
   searchFields(fieldsA, 30);
-  if (fieldsA.writing() || !trackE) return;
+  if (fieldsA.writing()) return;
+  stateE.reset();  // the tracks know the former detector
+  if (!trackE) return;
   trackE->quality(qualityE);
   trackE->smoothness(smoothnessE);
 }

@@ -123,6 +123,11 @@ TEST_F(vlf_Classifiers, RefuseWhatWouldLeaveThePatch) {
     return ert_messageOf([&] { classifier.process(face, cropGraph()); });
   };
   EXPECT_THAT(refusal([](auto& classifier) { classifier.votingE.borderE = -1; }), HasSubstr("border (-1)"));
+  EXPECT_THAT(refusal([](auto& classifier) { classifier.votingE.borderE = 501; }), HasSubstr("border (501)"));
+  EXPECT_THAT(refusal([](auto& classifier) {
+                classifier.votingE.patchSizeE = {5000, 5000};
+              }),
+              HasSubstr("invalid patch size (5000 x 5000)"));
   EXPECT_THAT(refusal([](auto& classifier) {
                 classifier.votingE.patchSizeE = {30, 30};
               }),

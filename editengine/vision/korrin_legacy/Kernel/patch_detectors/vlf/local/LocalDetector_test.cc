@@ -50,6 +50,15 @@ TEST_F(vlf_LocalDetectors, FindsEyesNearTheirPredictedPlaces) {
     EXPECT_EQ(graphE.nodeIndex(9), 2);
   }
   EXPECT_LT(process(detector, "grass", eyesBeside({}, {})), 0.1f);
+
+  const struct {
+    const char *from, *to, *message;
+  } endless[] = {{"scan width =                 24", "scan width = 1001", "invalid scan size (1001 x 24)"},
+                 {"\"right\" ( 40, 0 )", "\"right\" ( 4100, 4100 )", "scan nodes are too far apart"}};
+  for (const auto& [from, to, message] : endless) {
+    const ebs_ObjectPtr changed = ebs_objectFrom(ebs_changed(ebs_streamOf(*detector, esm_IO_TEXT), from, to));
+    EXPECT_THAT(ert_messageOf([&] { process(changed, "astronaut", eyesBeside({}, {})); }), testing::HasSubstr(message));
+  }
 }
 
 TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
@@ -64,6 +73,12 @@ TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
   EXPECT_GT(process(detector, "astronaut", eyesBeside({10, 0}, {20, 10})), 0);
   expectEyes(graphE, 6);
   EXPECT_EQ(process(detector, "grass", eyesBeside({}, {})), 0);
+
+  std::string model = ebs_changed(ebs_streamOf(*detector, esm_IO_TEXT), "min scale =        3", "min scale = 0.11");
+  model = ebs_changed(model, "( 140, 30 ) vecMax = ( 320, 210 )", "( 0, 0 ) vecMax = ( 512, 512 )");
+  const ebs_ObjectPtr endless = ebs_objectFrom(model);
+  EXPECT_THAT(ert_messageOf([&] { process(endless, "astronaut", eyesBeside({}, {})); }),
+              testing::HasSubstr("too large for these scales"));
 }
 
 // A face of four landmarks, of which two have features.
@@ -131,7 +146,8 @@ TEST_F(vlf_LayeredDetectors, RefuseWhatCannotWork) {
   } cases[] = {
       {feature, "stage base = 1", "stage base (1) is not between 0 and 1"},
       {feature, "stage base = 0", "stage base (0) is not between 0 and 1"},
-      {feature, "scan height = 1", "scan region of 24 x 1 pixels is too small"},
+      {feature, "scan height = 1", "scan region of 24 x 1 pixels is out of range"},
+      {feature, "scan height = 1001", "scan region of 24 x 1001 pixels is out of range"},
       {"0 = ebs_IntObj 1", "", "unhandled feature (ebs_IntObj)"},
   };
   for (const auto& [featureSet, fields, message] : cases) {
@@ -139,4 +155,9 @@ TEST_F(vlf_LayeredDetectors, RefuseWhatCannotWork) {
   }
   EXPECT_THAT(ert_messageOf([&] { process(detector(""), "grass", topologyE.meanGraph()); }),
               testing::HasSubstr("no working features available"));
+
+  const std::string features = feature + " 3 = \"" FACE_TEST_DATA "/cascades/eye.txt\"";
+  const ebs_ObjectPtr wide = detector(features, "ref distance = vde_RefDistance 1.00 id1 = 0 id2 = 1 value = 6000");
+  EXPECT_THAT(ert_messageOf([&] { process(wide, "grass", topologyE.meanGraph()); }),
+              testing::HasSubstr("topology is out of shape"));
 }

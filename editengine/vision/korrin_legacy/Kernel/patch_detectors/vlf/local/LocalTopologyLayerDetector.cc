@@ -39,8 +39,8 @@ void vlf_LocalTopologyLayer::checkIntegrity() const {
   if (!(stageBaseE > 0 && stageBaseE < 1)) {
     throw ert_Error("%s:\nstage base (%g) is not between 0 and 1", kInitFeatures, stageBaseE);
   }
-  if (scanWidthE < 0 || scanHeightE < 2) {
-    throw ert_Error("%s:\nscan region of %i x %i pixels is too small", kInitFeatures, scanWidthE, scanHeightE);
+  if (scanWidthE < 0 || scanHeightE < 2 || std::max(scanWidthE, scanHeightE) > ebs_MAX_STEPS) {
+    throw ert_Error("%s:\nscan region of %i x %i pixels is out of range", kInitFeatures, scanWidthE, scanHeightE);
   }
   if (!(precisionE > 0)) throw ert_Error("%s:\nprecision (%g) is not positive", kInitFeatures, precisionE);
 }
@@ -128,7 +128,7 @@ void vlf_LocalTopologyLayer::cut(const eim_ByteImage& imageA, const egp_SpatialG
   const ets_FloatRect box = searched.boundingBox();
   const int32 width = ebs_toInt32(box.width() + feature.patchWidth() + scanWidthE + 2);
   const int32 height = ebs_toInt32(box.height() + feature.patchHeight() + scanHeightE + 2);
-  if (double(width) * height > ebs_MAX_PIXELS) throw ert_Error("%s:\ntopology is out of shape", kProcess);
+  if (double(width) * height > ebs_MAX_PIXELS / 4) throw ert_Error("%s:\ntopology is out of shape", kProcess);
   scanA.graph.translate(ets_Float2DVec(width * 0.5f, height * 0.5f) - box.center());
   scanA.fromInput = egp_alt(graphA, scanA.graph, ets_RIGID_MIRROR);
   eim_filterWarp(scanA.pixels, imageA, scanA.fromInput, width, height, 3.0f, true);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/egp/Alignment.h"
 #include "mathematics/egp/SpatialMap.h"
 #include "tracking/vde/Pose.h"
@@ -52,7 +53,7 @@ vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, co
                                                  const char* signatureA) const {
   const vlf_PatchSize patch = patchSize();
   const auto isSize = [](int32 widthA, int32 heightA) {
-    return widthA >= 0 && widthA <= INT16_MAX && heightA >= 0 && heightA <= INT16_MAX;
+    return widthA >= 0 && widthA <= ebs_MAX_STEPS && heightA >= 0 && heightA <= ebs_MAX_STEPS;
   };
   if (!isSize(scanWidthE, scanHeightE) || !isSize(patch.widthE, patch.heightE)) {
     throw ert_Error("%s:\ninvalid scan size (%i x %i) or patch size (%i x %i)", signatureA, scanWidthE, scanHeightE,
@@ -61,6 +62,9 @@ vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, co
   const ets_Float2DVec margin(1 + (patch.widthE + scanWidthE) * 0.5f, 1 + (patch.heightE + scanHeightE) * 0.5f);
   Scan scan{{refGraphE.object<egp_SpatialGraph>(), inGraphA, scanNodesE, margin}, {}, ebs_FloatArr(scanNodesE.size())};
   scan.search.makePicture(imageA, warpScaleThrE, interpolatedWarpingE, scan.picture.pixelsE);
+  if (scan.picture.pixelsE.size() > ebs_MAX_PIXELS / 4) {
+    throw ert_Error("%s:\nscan nodes are too far apart", signatureA);
+  }
   scan.picture.prepare(patch);
   return scan;
 }

@@ -151,4 +151,11 @@ TEST(PatchImageTrafo, KnowsWhichImagesItTakes) {
   EXPECT_EQ(gray.rect(), ets_IntRect(0, 0, 20, 24));
   patchTrafo.refDistanceE.set(1, 1, 40);
   EXPECT_THAT(ert_messageOf([&] { patchTrafo.process(gray, graph, gray); }), HasSubstr("invalid ref distance"));
+
+  // A full warp takes longer, the more landmarks there are.
+  egp_SpatialGraph large = graph;
+  while (large.nodeCount() < 1000) large.addNode();
+  patchTrafo.widthE = patchTrafo.heightE = 1001;
+  EXPECT_THAT(ert_messageOf([&] { patchTrafo.process(gray, large, gray); }),
+              HasSubstr("1001 x 1001 pixels is too large"));
 }

@@ -1,5 +1,6 @@
 #include "patch_detectors/vlf/local/PatchVoting.h"
 
+#include "foundation/ebs/Limits.h"
 #include "mathematics/vop/SclOps.h"
 #include "patch_detectors/vlf/Pyramid.h"
 #include "patch_detectors/vlf/local/PatchImageTrafo.h"
@@ -11,7 +12,8 @@ vlf_Picture vlf_PatchVoting::patch(const eim_Image& imageA, const egp_SpatialGra
   }
   const auto& trafo = vlf_required<vde_ImageTrafo>(trafoE, signatureA, "patch trafo missing", "invalid patch trafo");
   const int64 width = patchSizeE.widthE + 2 * int64(borderE), height = patchSizeE.heightE + 2 * int64(borderE);
-  if (patchSizeE.widthE <= 0 || patchSizeE.heightE <= 0 || borderE < 0 || width > INT16_MAX || height > INT16_MAX) {
+  const bool isSize = patchSizeE.widthE > 0 && patchSizeE.heightE > 0 && width * height <= ebs_MAX_PIXELS / 4;
+  if (!isSize || borderE < 0 || borderE > ebs_MAX_STEPS / 2) {
     throw ert_Error("%s:\ninvalid patch size (%i x %i) or border (%i)", signatureA, patchSizeE.widthE,
                     patchSizeE.heightE, borderE);
   }

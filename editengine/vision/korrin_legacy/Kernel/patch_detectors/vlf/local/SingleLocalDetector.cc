@@ -57,8 +57,11 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
   Sums sums;
   vlf_Pyramid pyramid(image, image.rect());
   vlf_Picture picture;
+  int64 pixels = 0;  // of all scales
   for (float scale = minScaleE; scale < maxScaleE; scale *= scaleStepE) {
     pyramid.reduce(scale, picture.pixelsE);
+    pixels += picture.pixelsE.size();
+    if (pixels > ebs_MAX_PIXELS / 4) throw ert_Error("%s:\nthe image is too large for these scales", kProcess);
     scan(picture, scale, sums);
   }
   const double part = sums.weight > 0 ? 1 / sums.weight : 1;
