@@ -49,6 +49,7 @@ TEST(DamagedModels, AreRefused) {
        "a crop of 1000000 x 200 pixels is out of range"},
       {"vtp_RenderImageTrafo", "height =             0", "height = 30000 width = 30000",
        "there is no image of 30000 x 30000 pixels"},
+      {"vtp_RenderImageTrafo", "height =             0", "height = 40000", "there is no image of 0 x 40000 pixels"},
       {"vtp_TopologyFit", "rigid iterations = 10", "rigid iterations = 1001", "1001 rigid iterations are too many"},
       {"vtr_GaborFlow", "size = 0\n\ndisp iterations = 0", "size = 2 ( 1, 1 ) ( 2, 2 ) disp iterations = 5001",
        "5001 disp iterations of 2 points are too many"},

@@ -155,7 +155,6 @@ TEST_F(vbf_LocalDetectors, RefuseModelsThatTheyCannotRun) {
   }
   const std::string reduced = ebs_changed(faceE.advancedDetector(1), "filter = false", "filter = true");
   EXPECT_THAT(ert_messageOf([&] { process(reduced, eim_ByteImage(99, 99)); }), HasSubstr("scannerE.scaleExp() != 0"));
-  EXPECT_THAT(ert_messageOf([] { vbf_LocalScanner().assign(eim_ByteImage(4097, 4096)); }), HasSubstr("too many"));
 }
 
 TEST(vbf_LocalScanInfo, PrefersWhatPassedMoreLevels) {

@@ -23,11 +23,6 @@ void vbf_LocalScanner::checkIntegrity() const {
 }
 
 void vbf_LocalScanner::assign(const eim_ByteImage& imageA) {
-  // Each phase reduces all of it, and there may be hundreds.
-  if (imageA.size() > ebs_MAX_PIXELS / 4) {
-    throw ert_Error("void vbf_LocalScanner::assign( const eim_ByteImage& imageA ) const:\n%i x %i pixels are too many",
-                    imageA.width(), imageA.height());
-  }
   workE->image = imageA;
   workE->phase = {};
   workE->region = imageA.rect();

@@ -69,11 +69,9 @@ TEST_F(vbf_ScanDetectors, RefuseModelsThatTheyCannotRun) {
   } cases[] = {
       {"scale step = 1.07177", "scale step = 1", "scale step"},
       {"min def scale = 1", "min def scale = 0", "min scale"},
-      {"min def scale = 1", "min def scale = 0.4", "min scale"},
       {"patch width = -1", "patch width = 20", "patch width inconsistent"},
       {"patch width = -1", "patch width = 1001", "patch width"},
       {"border width = 6", "border width = -1", "border width"},
-      {"border width = 6", "border width = 33", "border width"},
   };
   for (const auto& [from, to, reason] : cases) {
     EXPECT_THAT(ert_messageOf([&] { ebs_objectFrom(ebs_changed(text, from, to)); }), HasSubstr(reason));
@@ -85,10 +83,25 @@ TEST_F(vbf_ScanDetectors, RefuseModelsThatTheyCannotRun) {
   EXPECT_THAT(ert_messageOf([&] { scanner.setBitParam({4, 1}); }), HasSubstr("scaled image is too small"));
   EXPECT_THAT(ert_messageOf([&] { scanner.setBitParam({1, 1}); }), HasSubstr("outer radius <= inner radius"));
 
-  // As many as a model finds that takes everything for an object.
+  const ebs_ObjectPtr endless = ebs_objectFrom(ebs_changed(
+      ebs_changed(text, "min def scale = 1", "min def scale = 0.1"), "border width = 6", "border width = 30000"));
+  EXPECT_THAT(ert_messageOf([&] { detectorIn(endless).process(eim_ByteImage(40, 40), {}, infos); }),
+              HasSubstr("each pixel too often"));
+}
+
+// Bits may leave many places to a look at the pixels. But no photo shows so many objects.
+TEST_F(vbf_ScanDetectors, EndWhenTheirModelTakesEverythingForAnObject) {
+  vbf_Scanner scanner;
+  scanner.assign(eim_ByteImage(9, 9));
   vbf_Search search(scanner, {});
-  for (int32 i = 0; i < 1'000'000; ++i) search.add({});
-  EXPECT_THAT(ert_messageOf([&] { search.finishScale(1); }), HasSubstr("too many places"));
+  const auto confirmMany = [&](int32 countA, float activityA) {
+    for (int32 i = 0; i < countA; ++i) search.add({});
+    search.confirmBy([=](const ets_Int2DVec&) { return activityA; });
+    search.finishScale(1);
+  };
+  confirmMany(600'000, -1);
+  EXPECT_THAT(ert_messageOf([&] { confirmMany(600'000, 1); }), HasSubstr("too many places"));
+  EXPECT_THAT(ert_messageOf([&] { confirmMany(1'000'000, -1); }), HasSubstr("each pixel too often"));
 }
 
 }  // namespace

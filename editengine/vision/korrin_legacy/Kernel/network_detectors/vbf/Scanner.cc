@@ -29,16 +29,16 @@ void vbf_Scanner::checkIntegrity() const {
   };
   check(patchWidthE >= 0 && patchWidthE <= ebs_MAX_STEPS, "patch width", patchWidthE);
   check(patchHeightE >= 0 && patchHeightE <= ebs_MAX_STEPS, "patch height", patchHeightE);
-  check(minScaleE >= 0.5f, "min scale", minScaleE);  // a picture that is enlarged further shows nothing new
+  check(minScaleE > 0, "min scale", minScaleE);
   check(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
-  // A border that is wider than the patch only adds windows without any picture.
-  check(borderWidthE >= 0 && borderWidthE <= std::max(patchWidthE, 32), "border width", borderWidthE);
+  check(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
   check(borderHeightE >= 0, "border height", borderHeightE);
 }
 
 void vbf_Scanner::assign(const eim_ByteImage& imageA, const ets_IntRect& regionA) {
   const ets_IntRect region = vlf_scanRegion(imageA, regionA);
   Work& work = *workE;
+  work.limit = vlf_SearchLimit(region);
   if (preFilterE) {
     eim_ByteImage section, filtered;
     section.copy(imageA, region);

@@ -24,6 +24,8 @@ class vbf_Scanner : public ebs_Object {
   // Begins at the first scale. An empty region stands for the whole image.
   void assign(const eim_ByteImage& imageA, const ets_IntRect& regionA = {});
   float scale() const { return workE->scale; }
+  // Notes at how many patches a search looks, and throws when it is too much for the region. Wide ones take longer.
+  void count(int64 patchesA) { workE->limit.count(patchesA * (1 + patchWidthE / 16)); }
   // Both answer false, and do nothing, when the image does not allow the scale. The second throws for a smaller one.
   bool nextScale();
   bool goToScale(float scaleA);
@@ -66,6 +68,7 @@ class vbf_Scanner : public ebs_Object {
  private:
   struct Work {
     std::optional<vlf_Pyramid> pyramid;
+    vlf_SearchLimit limit;
     ets_Float2DVec corner;  // of the region in the image
     float scale = 1;
     float maxScale = 0;

@@ -40,7 +40,9 @@ const vbf_Feature& vbf_Search::begin(int32 stageA) {
 void vbf_Search::scan(int32 strideA, int32 levelA) {
   const vbf_Feature& feature = begin(0);
   const bool isCoarse = strideA > 1;
-  scannerE.scan(scannerE.positions(), isCoarse ? strideA : 1, [&](const ets_Int2DVec& position, const uint32* patch) {
+  const ets_IntRect positions = scannerE.positions();
+  scannerE.count(positions.area());
+  scannerE.scan(positions, isCoarse ? strideA : 1, [&](const ets_Int2DVec& position, const uint32* patch) {
     const Hit hit{position, isCoarse ? feature.activity(patch, levelA) : feature.activity(patch)};
     tell(hit);
     if (hit.activity > 0) hitsE.push_back(hit);
@@ -75,11 +77,6 @@ void vbf_Search::confirm(int32 firstStageA) {
   }
 }
 
-void vbf_Search::countHits() {
-  hitCountE += hitsE.size();
-  if (hitCountE > vde_MAX_HITS) throw ert_Error("vbf_Search: the model takes too many places for objects");
-}
-
 void vbf_Search::dropRefused() {
   std::erase_if(hitsE, [](const Hit& hit) { return !(hit.activity > 0); });
 }
@@ -90,7 +87,8 @@ void vbf_Search::finishScale(float overlapThrA, bool countStagesA) {
     const float score = countStagesA ? (bestE.activity + bestStageE + 1 - stages) / stages : bestE.activity;
     if (score > closestE.actE) closestE = {scannerE.toUls(bestE.position), score};
   } else {
-    countHits();
+    hitCountE += hitsE.size();
+    if (hitCountE > vde_MAX_HITS) throw ert_Error("vbf_Search: the model takes too many places for objects");
     vde_DetInfoArr found;
     for (const Hit& hit : hitsE) found.append(vde_DetInfo(scannerE.toUls(hit.position), hit.activity));
     // First among themselves: otherwise a weak one could outlive the strong one beside it.

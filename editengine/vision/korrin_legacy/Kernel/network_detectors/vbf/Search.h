@@ -41,7 +41,6 @@ class vbf_Search {
   template <class Function>
   void confirmBy(Function activityA) {
     if (hitsE.empty()) return;
-    countHits();
     bestE = {};
     judge(activityA, false);
   }
@@ -65,8 +64,6 @@ class vbf_Search {
   template <class Function>
   void judge(Function activityA, bool isFirstA);
   void dropRefused();
-  // Throws when all scales together have too many.
-  void countHits();
   void tell(const Hit& hitA) {
     if (hitA.activity > bestE.activity) bestE = hitA;
   }
@@ -76,13 +73,14 @@ class vbf_Search {
   std::vector<Hit> hitsE;  // at the present scale
   Hit bestE;               // of the last stage that ran, accepted or not
   int32 bestStageE = 0;
-  int64 hitCountE = 0;
+  int64 hitCountE = 0;  // of all scales
   vde_DetInfoArr detectionsE;
   vde_DetInfo closestE{{}, -1};
 };
 
 template <class Function>
 void vbf_Search::judge(Function activityA, bool isFirstA) {
+  scannerE.count(hitsE.size());
   for (Hit& hit : hitsE) {
     const float activity = activityA(hit.position);
     tell({hit.position, activity});

@@ -18,7 +18,8 @@ void vtp_RenderImageTrafo::fields(ebs_Fields& fieldsA) {
     fieldsA("mirror light limit = ", mirrorLightLimitE);
     fieldsA("mirror pan limit =   ", mirrorPanLimitE);
   });
-  if (fieldsA.reading() && int64(std::max(widthE, 1)) * std::max(heightE, 1) > ebs_MAX_PIXELS / 4) {
+  const bool isSize = std::max(widthE, heightE) <= INT16_MAX && int64(widthE) * heightE <= ebs_MAX_PIXELS / 4;
+  if (fieldsA.reading() && !isSize) {
     fieldsA.error("there is no image of %i x %i pixels", widthE, heightE);
   }
 }

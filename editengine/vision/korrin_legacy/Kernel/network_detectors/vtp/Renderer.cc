@@ -39,9 +39,8 @@ class Canvas {
   void draw(const ets_Triangle3D& triangleA, Label labelA, PixelAt pixelAtA) {
     const ets_Float3DVec n = triangleA.normal(), corner = triangleA.p1;
     const float xSlope = n.z == 0 ? 0 : n.x / n.z, ySlope = n.z == 0 ? 0 : n.y / n.z;
-    stepsE += imageE.height();  // also of a triangle beside the image each row is looked at
     vtp_scanTriangle(triangleA, imageE.width(), imageE.height(), [&](int32 y, int32 x1, int32 x2) {
-      stepsE += x2 - x1;
+      pixelsE += x2 - x1;
       float* const depths = depthE.row(y);
       for (int32 x = x1; x < x2; ++x) {
         const ets_Float2DVec center(x + 0.5f, y + 0.5f);
@@ -53,7 +52,7 @@ class Canvas {
       }
     });
     // A face has a few layers. Thousands of large triangles in front of each other would be drawn for minutes.
-    if (stepsE > ebs_MAX_PIXELS) throw ert_Error("vtp_Renderer: there are too many large triangles");
+    if (pixelsE > ebs_MAX_PIXELS) throw ert_Error("vtp_Renderer: there are too many large triangles");
   }
   void draw(const ets_Triangle3D& triangleA, Label labelA, const ebs_RGBByte& colorA) {
     draw(triangleA, labelA, [pixel = eim_toPixel<Pixel>(colorA)](const ets_Float2DVec&) { return pixel; });
@@ -129,7 +128,7 @@ class Canvas {
   const Pixel backgroundE;
   eim_TmplImage<float> depthE;
   eim_TmplImage<uint8> labelsE;
-  int64 stepsE = 0;  // rows and pixels of all triangles
+  int64 pixelsE = 0;  // of all triangles
 };
 
 // Calls drawTriangleA( canvas, triangle, corners ) for each triangle of the mesh, where it lies in the image.

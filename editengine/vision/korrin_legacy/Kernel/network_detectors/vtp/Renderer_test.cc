@@ -275,14 +275,14 @@ TEST_F(Strips, SurfacesAreShadedAndTheNearerOneIsSeen) {
   EXPECT_THAT(ert_messageOf([&] { renderer.render(modelE, floats, 1, 1); }),
               HasSubstr("int32 heightA ) const:\ntype of imageA (eim_FloatImage) not supported"));
 
-  // Many triangles that all cover the whole image, or go through it in many rows.
-  modelE.posArrE = {{-9999, -9999, 0}, {9999, -9999, 0}, {0, 9999, 0}};
-  modelE.triagArrE.size(100);
+  // A fine mesh has many triangles, each in a few rows. But not all of them may cover the image.
+  modelE.triagArrE.size(100'000);
   modelE.triagArrE.fill({0, 1, 2});
-  for (const ets_Int2DVec& size : {ets_Int2DVec(1000, 1000), {1, 1'000'000}}) {
-    EXPECT_THAT(ert_messageOf([&] { renderer.renderSurface(modelE, image, size.x, size.y); }),
-                HasSubstr("too many large triangles"));
-  }
+  modelE.posArrE = {{0, 0, 0}, {2, 0, 0}, {0, 2, 0}};
+  renderer.renderSurface(modelE, image, 10, 1000);
+  modelE.posArrE = {{-9999, -9999, 0}, {9999, -9999, 0}, {0, 9999, 0}};
+  EXPECT_THAT(ert_messageOf([&] { renderer.renderSurface(modelE, image, 1000, 1000); }),
+              HasSubstr("too many large triangles"));
 }
 
 }  // namespace

@@ -145,7 +145,9 @@ void vpf_SatDetector::forScales(const eim_ByteImage& imageA, const ets_IntRect& 
   scanner.assign(imageA, regionA);
   const float minDeviation = float(width()) * height() * minContrastE;
   const vpf_Search search{rollMinE, rollRangeE, overlapThrE, minDeviation * minDeviation};
+  vlf_SearchLimit limit(regionA);
   while (scanner.positions() > 0) {
+    limit.count(scanner.positions());
     scanA(scanner, search);
     if (!scanner.nextScale()) break;
   }

@@ -270,3 +270,14 @@ TEST_F(vpf_SatDetectors, RefuseWhatDoesNotFit) {
   vde_DetInfoArr infos;
   EXPECT_THAT(ert_messageOf([&] { accepting->process(photoE, {}, infos); }), HasSubstr("takes too many windows"));
 }
+
+// It may be of any width, as long as a small picture does not become an endless one.
+TEST_F(vpf_SatDetectors, FindTheSameWithAWideBorder) {
+  const std::string wide = ebs_changed(detector(kFace), "border width = 0", "border width = 1000");
+  expectFace(detect(*make<vde_Detector>(wide)));
+  const auto endless = make<vde_Detector>(ebs_changed(
+      ebs_changed(wide, "= 1000 border height = 0", "= 32767 border height = 31"), "scale = 3.4", "scale = 1"));
+  vde_DetInfoArr infos;
+  EXPECT_THAT(ert_messageOf([&] { endless->process(eim_ByteImage(2, 30), {}, infos); }),
+              HasSubstr("each pixel too often"));
+}

@@ -33,8 +33,7 @@ void vpf_SatScanner::check() const {
   require(patchWidthE > 0 && patchWidthE <= INT16_MAX, "patch width", patchWidthE);
   require(patchHeightE > 0 && patchHeightE <= INT16_MAX, "patch height", patchHeightE);
   require(scaleStepE >= ebs_MIN_SCALE_STEP, "scale step", scaleStepE);
-  // Farther out, windows show nothing of the picture, and only take time.
-  require(borderWidthE >= 0 && borderWidthE <= ebs_MAX_STEPS / 4, "border width", borderWidthE);
+  require(borderWidthE >= 0 && borderWidthE <= INT16_MAX, "border width", borderWidthE);
   require(borderHeightE >= 0, "border height", borderHeightE);
 }
 

@@ -99,6 +99,5 @@ TEST_F(vpf_SatScanners, RefuseSettingsWithoutEnd) {
   EXPECT_THAT(message(&vpf_SatScanner::minScaleE, 0.5f), testing::HasSubstr("minScaleE == 0.500000 < 1.0"));
   EXPECT_THAT(message(&vpf_SatScanner::scaleStepE, 1.0f), testing::HasSubstr("scale step"));
   EXPECT_THAT(message(&vpf_SatScanner::patchWidthE, 0), testing::HasSubstr("patch width"));
-  EXPECT_THAT(message(&vpf_SatScanner::borderWidthE, 251), testing::HasSubstr("border width"));
   EXPECT_THAT(message(&vpf_SatScanner::borderHeightE, 32), testing::HasSubstr("borderHeightE >= 32"));
 }

@@ -101,20 +101,4 @@ TEST_F(vpf_ScanDetectors, SpeakOfThemselves) {
       HasSubstr("void vpf_Scanner::createBitImage() const:\n scaled image is too small"));
 }
 
-// Its bits refuse nothing, and the pixels everything.
-TEST_F(vpf_ScanDetectors, RefuseToAskThePixelsEverywhere) {
-  const std::string accepting =
-      "vbf_Cascade 1.00 feature arr = ebs_ObjectArr { vbf_L01Tld1x1Ftr 1.00 patch width = 1 patch height = 1 "
-      "data arr = ebs_IntArr ( 0, 1 ) activity factor = 1 } thr arr = ebs_FloatArr ( -1 ) info = \"\"\n";
-  const std::string refusing =
-      "patch feature = vpf_PixelFeature 1.00 thr arr = ebs_FloatArr ( 1000 ) wgt arr = ebs_FloatArr ( 1 ) "
-      "patch width = 1 patch height = 1";
-  const std::string text = ebs_changed(detector(1), targetE.feature(), accepting);
-  const ebs_ObjectPtr object = ebs_objectFrom(text.substr(0, text.find("patch feature")) + refusing);
-  const eim_ByteImage photo(vlf_testPhoto("astronaut"));
-  vde_DetInfoArr infos;
-  EXPECT_THAT(ert_messageOf([&] { dynamic_cast<const vde_Detector&>(*object).process(photo, {}, infos); }),
-              HasSubstr("too many places"));
-}
-
 }  // namespace

@@ -28,7 +28,7 @@ vde_LandmarkSearch::vde_LandmarkSearch(const egp_SpatialGraph& refGraphA, const 
 
 void vde_LandmarkSearch::makePicture(const eim_ByteImage& imageA, float warpScaleThrA, bool interpolateA,
                                      eim_ByteImage& pictureA) const {
-  if (!(double(sizeE.x) * sizeE.y <= ebs_MAX_PIXELS)) {
+  if (!(double(sizeE.x) * sizeE.y <= ebs_MAX_PIXELS / 4)) {
     throw ert_Error("void vde_LandmarkSearch::makePicture() const:\ninput graph is out of shape (%g x %g)", sizeE.x,
                     sizeE.y);
   }

@@ -54,7 +54,7 @@ TEST_F(vlf_LocalDetectors, FindsEyesNearTheirPredictedPlaces) {
   const struct {
     const char *from, *to, *message;
   } endless[] = {{"scan width =                 24", "scan width = 1001", "invalid scan size (1001 x 24)"},
-                 {"\"right\" ( 40, 0 )", "\"right\" ( 4100, 4100 )", "scan nodes are too far apart"}};
+                 {"\"right\" ( 40, 0 )", "\"right\" ( 4100, 4100 )", "out of shape"}};
   for (const auto& [from, to, message] : endless) {
     const ebs_ObjectPtr changed = ebs_objectFrom(ebs_changed(ebs_streamOf(*detector, esm_IO_TEXT), from, to));
     EXPECT_THAT(ert_messageOf([&] { process(changed, "astronaut", eyesBeside({}, {})); }), testing::HasSubstr(message));
@@ -74,11 +74,19 @@ TEST_F(vlf_LocalDetectors, PlacesAWholeFaceWithOneCascade) {
   expectEyes(graphE, 6);
   EXPECT_EQ(process(detector, "grass", eyesBeside({}, {})), 0);
 
-  std::string model = ebs_changed(ebs_streamOf(*detector, esm_IO_TEXT), "min scale =        3", "min scale = 0.11");
-  model = ebs_changed(model, "( 140, 30 ) vecMax = ( 320, 210 )", "( 0, 0 ) vecMax = ( 512, 512 )");
-  const ebs_ObjectPtr endless = ebs_objectFrom(model);
-  EXPECT_THAT(ert_messageOf([&] { process(endless, "astronaut", eyesBeside({}, {})); }),
-              testing::HasSubstr("too large for these scales"));
+  // A small photo that is enlarged to millions of pixels.
+  const ebs_ObjectPtr endless = ebs_objectFrom(R"(vlf_SingleLocalDetector 1.00
+      image trafo = vlf_PatchImageTrafo 1.04 ref graph = ")" FACE_TEST_DATA R"(/cascades/eyes.txt"
+        full warp = false width = 900 height = 900 ref distance = vde_RefDistance 1.00 id1 = 0 id2 = 1 value = 300
+        offset = ( 0, 0 )
+      feature = ")" FACE_TEST_DATA R"(/cascades/frontalface_alt.txt"
+      stage base = 0 min scale = 0.4 max scale = 7 scale step = 1.1 stride = 2
+      ref graph = ")" FACE_TEST_DATA R"(/cascades/eyes.txt" conf map = NULL)");
+  graphE = eyesBeside({}, {});
+  EXPECT_THAT(ert_messageOf([&] {
+                dynamic_cast<const vde_LocalDetector&>(*endless).process(eim_ByteImage(9, 9), graphE, graphE);
+              }),
+              testing::HasSubstr("each pixel too often"));
 }
 
 // A face of four landmarks, of which two have features.

@@ -62,9 +62,6 @@ vlf_NodeDetector::Scan vlf_NodeDetector::predict(const eim_ByteImage& imageA, co
   const ets_Float2DVec margin(1 + (patch.widthE + scanWidthE) * 0.5f, 1 + (patch.heightE + scanHeightE) * 0.5f);
   Scan scan{{refGraphE.object<egp_SpatialGraph>(), inGraphA, scanNodesE, margin}, {}, ebs_FloatArr(scanNodesE.size())};
   scan.search.makePicture(imageA, warpScaleThrE, interpolatedWarpingE, scan.picture.pixelsE);
-  if (scan.picture.pixelsE.size() > ebs_MAX_PIXELS / 4) {
-    throw ert_Error("%s:\nscan nodes are too far apart", signatureA);
-  }
   scan.picture.prepare(patch);
   return scan;
 }

@@ -57,11 +57,10 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA, const egp_Spatia
   Sums sums;
   vlf_Pyramid pyramid(image, image.rect());
   vlf_Picture picture;
-  int64 pixels = 0;  // of all scales
+  vlf_SearchLimit limit(imageA.rect());
   for (float scale = minScaleE; scale < maxScaleE; scale *= scaleStepE) {
     pyramid.reduce(scale, picture.pixelsE);
-    pixels += picture.pixelsE.size();
-    if (pixels > ebs_MAX_PIXELS / 4) throw ert_Error("%s:\nthe image is too large for these scales", kProcess);
+    limit.count(picture.pixelsE.size());
     scan(picture, scale, sums);
   }
   const double part = sums.weight > 0 ? 1 / sums.weight : 1;
