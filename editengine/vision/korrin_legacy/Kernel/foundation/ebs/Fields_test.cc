@@ -1,6 +1,7 @@
 #include "foundation/ebs/Fields.h"
 
 #include "foundation/ebs/BoxedValues.h"
+#include "foundation/ebs/DataCarrier.h"
 #include "foundation/ebs/Library.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "foundation/ebs/String.h"
@@ -217,6 +218,9 @@ TEST(Fields, RefusesFaultyStreams) {
   enn_MlpNet net = someNet();
   EXPECT_THROW(net.fromString("enn_MlpNet 1 {} ( 1, 2"), ert_Error);
   EXPECT_TRUE(net.hasSameFields(enn_MlpNet()));
+  // A class of which the library makes no objects.
+  EXPECT_EQ(ert_messageOf([] { ebs_DataCarrier().fromString("ebs_DataCarrier state"); }),
+            "ert_Error esm_InStream parse error in line 1:\nreading  'state'\nexpected 'status ='\n");
 }
 
 TEST(Fields, ObjectsInObjectsEndAtALimit) {

@@ -40,7 +40,10 @@ esm_InStream& ebs_Object::read(esm_InStream& inA) {
     return ebs_readFields(inA, *this);
   } catch (...) {
     // What was read so far need not fit what was there before.
-    copy(*ebs_ObjectPtr().create(classId()));
+    try {
+      copy(*ebs_ObjectPtr().create(classId()));
+    } catch (const ert_Error&) {  // the library makes none of this class: callers need the first reason
+    }
     throw;
   }
 }

@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include "foundation/ebs/Limits.h"
+
 namespace {
 
 ets_FloatRect boxOf(const ets_Float3DVec& ulsA, int32 widthA, int32 heightA) {
@@ -27,33 +29,19 @@ int32 strongest(int32 firstA, int32 endA, Activity activityA) {
   return best;
 }
 
-// A model that takes everything for an object leaves detections that could be compared with each other for days.
-class Comparisons {
- public:
-  void add(int32 countA) {
-    countE += countA;
-    if (countE > kMost) throw ert_Error("there are too many detections to compare them all");
-  }
-
- private:
-  static constexpr int64 kMost = 100'000'000;  // some seconds; a crowd takes a few million
-  int64 countE = 0;
-};
-
 // Suppresses overlaps among countA detections, however they are held: those that are left come first, and their number
-// is returned. removesA( i, j ) tells whether detection i removes j.
+// is returned. removesA( i, j ) tells whether detection i removes j. What a model leaves that takes everything for an
+// object could be compared for days: the strongest are enough.
 template <class Activity, class Removes, class Swap>
 int32 suppressAmong(int32 countA, Activity activityA, Removes removesA, Swap swapA) {
-  Comparisons comparisons;
-  for (int32 leader = 0; countA - leader >= 2; ++leader) {
-    comparisons.add(countA - leader);
+  for (int32 leader = 0; leader < ebs_MAX_OBJECTS && countA - leader >= 2; ++leader) {
     swapA(leader, strongest(leader, countA, activityA));
     for (int32 i = countA - 1; i > leader; --i) {
       // The last one left takes the place: it has been tested against this leader already.
       if (removesA(leader, i)) swapA(--countA, i);
     }
   }
-  return countA;
+  return std::min(countA, ebs_MAX_OBJECTS);
 }
 
 int32 suppressArrays(float thrA, int32 widthA, int32 heightA, ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA,
@@ -158,9 +146,7 @@ int32 vde_DetInfoArr::groupOverlaps(float thrA, int32 widthA, int32 heightA, ebs
   orderA.setIndexSequence();
   sizesA.size(0);
   const auto info = [&](int32 i) -> const vde_DetInfo& { return (*this)[orderA[i]]; };
-  Comparisons comparisons;
-  for (int32 next = 0; next < size();) {
-    comparisons.add(size() - next);
+  for (int32 next = 0; next < size() && sizesA.size() < ebs_MAX_OBJECTS;) {
     const int32 leader = next++;
     std::swap(orderA[leader], orderA[strongest(leader, size(), [&](int32 i) { return info(i).actE; })]);
     const ets_FloatRect box = info(leader).box(widthA, heightA);

@@ -49,12 +49,12 @@ class vde_DetInfoArr : public ebs_TypedArr<vde_DetInfoArr, vde_DetInfo> {
 
   // Keeps of overlapping detections the strongest, in descending order of activity. It takes over the hits of those
   // with its roll and reference graph. From thrA = 1 on nothing changes. The second form removes only what also has the
-  // same pan and tilt.
+  // same pan and tilt. At most 3000 are left.
   int32 suppressOverlaps(float thrA, int32 widthA, int32 heightA);
   int32 suppressOverlapsSamePose(float thrA, int32 widthA, int32 heightA);
 
-  // Forms groups of a leader and all that overlap it, strongest leaders first, and returns their number. orderA becomes
-  // the positions group by group, sizesA the size of each group.
+  // Forms groups of a leader and all that overlap it, strongest leaders first, and returns their number, at most 3000.
+  // orderA becomes the positions group by group, sizesA the size of each group.
   int32 groupOverlaps(float thrA, int32 widthA, int32 heightA, ebs_IntArr& orderA, ebs_IntArr& sizesA) const;
 
  private:

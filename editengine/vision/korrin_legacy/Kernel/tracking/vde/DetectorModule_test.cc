@@ -93,8 +93,8 @@ TEST(DetectorModule, HandsOutWhatTheDetectorFinds) {
 
   // A detector that takes everything for an object keeps the modules behind it busy, but not for minutes.
   vde_Results many;
-  many.set(vde_DetInfoArr(2000));
-  EXPECT_EQ(many.infosE.size(), 1000);
+  many.set(vde_DetInfoArr(4000));
+  EXPECT_EQ(many.infosE.size(), 3000);
 }
 
 TEST(DetectorModule, WorksOnSeveralThreadsAtOnce) {
@@ -219,9 +219,11 @@ TEST(DetInfoArr, SuppressesAndGroupsOverlaps) {
   EXPECT_EQ(uls[1], c.ulsE);
 
   // None of these removes another, as with a detector that takes everything for a head that is turned differently.
-  vde_DetInfoArr everything(100'000);
-  for (int32 i = 0; i < everything.size(); ++i) everything[i].panE = i;
-  EXPECT_THAT(ert_messageOf([&] { everything.suppressOverlapsSamePose(0.3, 10, 10); }), HasSubstr("too many"));
+  vde_DetInfoArr everything(3100);
+  for (int32 i = 0; i < everything.size(); ++i) everything[i].panE = everything[i].actE = i;
+  EXPECT_EQ(everything.groupOverlaps(0.3, 10, 10, order, sizes), 3000);
+  EXPECT_EQ(everything.suppressOverlapsSamePose(0.3, 10, 10), 3000);
+  EXPECT_EQ(everything[2999].actE, 100);
 }
 
 }  // namespace

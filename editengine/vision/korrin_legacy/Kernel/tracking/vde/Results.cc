@@ -43,7 +43,7 @@ void vde_Results::set(const vde_DetInfoArr& infosA) {
 void vde_Results::setInOrder(const vde_DetInfoArr& infosA) {
   infosE = infosA;
   // Each is looked at more closely by many other modules.
-  const int32 most = infosE.size() > 0 && infosE[0].actE < 0 ? 1 : ebs_MAX_STEPS;
+  const int32 most = infosE.size() > 0 && infosE[0].actE < 0 ? 1 : ebs_MAX_OBJECTS;
   if (infosE.size() > most) infosE.size(most);
 }
 

@@ -34,7 +34,7 @@ class vde_ResultsOf {
 // What a detector found.
 class vde_Results : public vde_ResultsOf<vde_DetInfoArr> {
  public:
-  // The detections, which will be handed out from the strongest on, up to 1000. When all are negative, only the best is
+  // The detections, which will be handed out from the strongest on, up to 3000. When all are negative, only the best is
   // kept.
   void set(const vde_DetInfoArr& infosA);
   // The same for detections that are to be handed out in the order that they have.

@@ -104,16 +104,17 @@ vde_DetInfoArr vtr_MultiTracker::detect(const eim_Image& imageA, double timeA) c
   detector.process(imageA, regionE, infos);
   detector.clearExclusions();
 
-  // All objects are compared with each other: with a detector that sees thousands, that would last minutes.
-  const auto check = [](size_t countA, const char* thingsA) {
-    if (countA > ebs_MAX_STEPS) throw ert_Error("vtr_MultiTracker: there are too many %s to follow", thingsA);
+  // All objects are compared with each other: with a detector that sees more, that would last minutes.
+  const auto check = [](size_t countA, size_t mostA, const char* thingsA) {
+    if (countA > mostA) throw ert_Error("vtr_MultiTracker: there are too many %s to follow", thingsA);
   };
-  check(stateE->tracks.size() + infos.size(), "objects");
+  check(std::max<size_t>(stateE->tracks.size(), infos.size()), ebs_MAX_OBJECTS, "objects");
+  size_t landmarks = 0;
   std::vector<vde_TrackInfo> detected;
   for (const vde_DetInfo& info : infos) {
     if (info.actE < 0) continue;
     detected.push_back(trackInfo(detector, info, imageA));
-    check(detected.back().graphE.nodeCount(), "landmarks");
+    check(landmarks += detected.back().graphE.nodeCount(), 100 * ebs_MAX_OBJECTS, "landmarks");
     if (detected.back().graphE.nodeCount() == 0) detected.pop_back();
   }
   match(imageA, timeA, detected);

@@ -19,7 +19,7 @@ class vtr_MultiTracker : public vtr_ScanTracker {
   void init() const override;
 
   // When nothing is tracked, infoArrA is whatever the detector gave, with the id -1. Throws when there are more than
-  // 1000 objects, or landmarks of one.
+  // 3000 objects, or 100 landmarks for each of so many.
   int32 process(const eim_Image& imageA, double timeStampA, vde_TrackInfoArr& infoArrA) const override;
 
   // Both concern the tracks that begin from now on. The first returns false.

@@ -185,8 +185,9 @@ TEST(MultiTracker, BeginsATrackForEachObject) {
   vde_TrackInfoArr tracks;
   EXPECT_EQ(tracker.process(pictureWith(eim_ByteImage(), {}), -1, tracks), 0);
 
-  for (const auto& [infos, reason] : {std::pair(vde_DetInfoArr(1001), "too many objects to follow"),
-                                      {vde_DetInfoArr{infoAt(10, 0.5, 1001)}, "too many landmarks to follow"}}) {
+  for (const auto& [infos, reason] : {std::pair(vde_DetInfoArr(3000), "no error"),
+                                      {vde_DetInfoArr(3001), "too many objects to follow"},
+                                      {vde_DetInfoArr{infoAt(10, 0.5, 300'001)}, "too many landmarks to follow"}}) {
     detector->infosE = infos;
     EXPECT_THAT(ert_messageOf([&] { tracker.process(pictureWith(eim_ByteImage(), {}), -1, tracks); }),
                 HasSubstr(reason));
