@@ -5,6 +5,7 @@
 #include "foundation/ert/Scratch.h"
 #include "network_detectors/vbf/PatchBits.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/SearchLimit.h"
 
 // Moves a patch over an image that is reduced step by step and made into bits. Positions are those of the patch's upper
 // left corner in the bit image of the present scale, with its border.

@@ -63,7 +63,9 @@ void vin_NetFeature<Net>::checkIntegrity() const {
 template <class Net>
 float vin_NetFeature<Net>::answer(const vlf_Patch& patchA) const {
   Image input;
-  return netE.template object<Net>().fwdValue(createInput(patchA, input)) * factorE;
+  const Net& net = netE.template object<Net>();
+  vin_countWork(net, patchA.limitE);
+  return net.fwdValue(createInput(patchA, input)) * factorE;
 }
 
 template <class Net>

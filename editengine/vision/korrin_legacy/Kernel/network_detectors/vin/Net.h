@@ -25,7 +25,7 @@ class vin_Network : public Base {
   virtual const vin_ImageSize& rArea() const = 0;
   // Throws when the parameters would lead outside the areas or the weights.
   virtual void checkIntegrity() const {}
-  // How many multiplications and comparisons a run takes, about. Streams with a network that takes hours are refused.
+  // How many multiplications a run takes, about. Streams with a network that takes hours are refused.
   virtual double work() const;
 
  protected:

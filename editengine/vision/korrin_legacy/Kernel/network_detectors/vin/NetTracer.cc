@@ -59,6 +59,7 @@ template void vin_NetTracer::createInput(const eim_ByteImage&, const vlf_WayPoin
 template <class Net>
 void vin_NetTracer::look(const Net& netA, const eim_ByteImage& imageA, vlf_WayPoint& wayPointA,
                          ets_FloatVec& answersA) const {
+  vin_countWork(netA, wayPointA.limitE);
   ebs_Lent<typename Net::Image> input(wayPointA.workingStackE);
   createInput(imageA, wayPointA, netA.fArea(), *input);
   ask(netA, {}, *input, wayPointA.workingStackE, answersA);

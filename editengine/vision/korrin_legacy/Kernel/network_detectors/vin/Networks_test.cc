@@ -357,7 +357,7 @@ TEST_F(Networks, PoolsThatOverlapShareTheirWork) {
   for (int32 i = 0; i < 40 * 40; ++i) slope[i].value = i % 40 + i / 40;
   shape.run<Counted>({slope, 40}, {result, 21});
   for (int32 i = 0; i < 21 * 21; ++i) ASSERT_EQ(result[i].value, i % 21 + i / 21 + 2 * 19);
-  EXPECT_EQ(Counted::comparisons, shape.work());
+  EXPECT_EQ(Counted::comparisons * shape.kWorkPerComparison, shape.work());
 }
 
 TEST_F(Networks, RefuseToWorkForHours) {

@@ -3,7 +3,7 @@
 #include "network_detectors/vin/Image.h"
 
 // What float and 8-bit layers of one kind have in common: where their windows lie, and the walk over them. `work` tells
-// how many values of all windows are multiplied or compared.
+// how many values of all windows are multiplied, or what takes as long.
 
 // Patches of the input, kernelSizeE positions large, are multiplied with weight images, one for each channel of the
 // result.
@@ -78,8 +78,10 @@ struct vin_FullShape {
 struct vin_MaxPoolShape {
   void fields(ebs_Fields& fieldsA);
   void check() const;
+  static constexpr int32 kWorkPerComparison = 8;  // which, unlike multiplications, run one by one
   double work() const {
-    return stepsE.h * (double(fAreaE.w) * poolAreaE.h + double(stepsE.w) * poolAreaE.w * fBundleE);
+    return double(kWorkPerComparison) * stepsE.h *
+           (double(fAreaE.w) * poolAreaE.h + double(stepsE.w) * poolAreaE.w * fBundleE);
   }
   const vin_ImageSize& fArea() const { return fAreaE; }
   template <class Pixel>

@@ -3,6 +3,7 @@
 #include "foundation/ert/Scratch.h"
 #include "mathematics/egp/SpatialGraph.h"
 #include "network_detectors/vin/Net.h"
+#include "patch_detectors/vlf/SearchLimit.h"
 #include "patch_detectors/vlf/Tracer.h"
 
 // What the tracers of this library are made of.
@@ -10,6 +11,14 @@
 // What a stage adds to the confidence when its activity exceeds the threshold by so much: above 1 if it accepts.
 inline float vin_stageConfidence(float marginA) {
   return marginA > 0 ? marginA + 1 : static_cast<float>(1 / (1 - double(marginA)));
+}
+
+// Counts a run of a network in a search, if there is one. The windows of a search overlap, so that even a small model
+// could take days.
+template <class Net>
+void vin_countWork(const Net& netA, vlf_SearchLimit* limitA) {
+  constexpr int32 kWorkPerStep = 5000;  // trained networks take a third of the limit at most
+  if (limitA) limitA->count(ebs_toInt64(netA.work() / kWorkPerStep));
 }
 
 // A network of a tracer: its own, or one that several tracers share. Of the latter it has the name, an ebs_StringObj,

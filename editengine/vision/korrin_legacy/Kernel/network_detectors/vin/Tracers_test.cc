@@ -1,11 +1,16 @@
+#include <fstream>
+#include <sstream>
+
 #include "foundation/ebs/ObjectSets.h"
 #include "foundation/ebs/ObjectTest.h"
 #include "mathematics/ets/FloatAlt.h"
+#include "network_detectors/vin/Feature.h"
 #include "network_detectors/vin/Layers.h"
 #include "network_detectors/vin/Library.h"
 #include "network_detectors/vin/NetTracer.h"
 #include "network_detectors/vin/TileMergeTracers.h"
 #include "network_detectors/vin/TracerSequence.h"
+#include "patch_detectors/vlf/TiledDetector.h"
 #include "patch_detectors/vlf/test_model/Photos.h"
 
 using testing::HasSubstr;
@@ -252,6 +257,44 @@ TEST_F(Tracers, ShareNetworksInASequence) {
   const ebs_ObjectPtr read = ebs_objectFrom(ebs_streamOf(sequence, esm_IO_BINARY));
   EXPECT_EQ(activityOf(dynamic_cast<const vlf_Tracer&>(*clone)), 1);
   EXPECT_EQ(activityOf(dynamic_cast<const vlf_Tracer&>(*read)), 1);
+}
+
+// Detectors run a network at thousands of places. This one only clears large images, which counts as much work.
+TEST_F(Tracers, EndSearchesThatWouldTakeHours) {
+  vin_BundledConvLayer first, next;
+  first.shapeE.rBundleE = 2500;
+  first.shapeE.fAreaE = {20, 20};
+  first.shapeE.rAreaE = next.shapeE.fAreaE = next.shapeE.rAreaE = {50'000, 20};
+  for (int32 i = 0; i < first.shapeE.rBundleE; ++i) first.weightImageArrE.append();
+  vin_NetStack net = netOf(first);
+  while (net.work() < 3.8e9) net.layerArrE.append(next);
+
+  vin_NetTracer tracer;
+  tracer.netE = net;
+  tracer.specsRefE = vlf_Specs();
+  tracer.specsRefE->refDistanceE.set(0, 1, 10);
+  vlf_TiledDetector tiled;
+  tiled.scanTracerE = tracer;
+  tiled.tileSizeE = {8, 8};
+
+  vin_Feature feature;
+  feature.patchWidthE = feature.patchHeightE = 20;
+  feature.netE = net;
+  feature.specsE.rollDevE = 15;
+  feature.specsE.transDevE = 1;
+  std::ostringstream text;
+  text << std::ifstream(FACE_TEST_DATA "/cascades/face_detector.txt").rdbuf();
+  const ebs_ObjectPtr cascades =
+      ebs_objectFrom(ebs_String(text.str())
+                         .replace("\"./face.txt\"", ebs_streamOf(feature, esm_IO_TEXT).c_str())
+                         .replace("./", FACE_TEST_DATA "/cascades/")
+                         .string());
+  for (vde_Detector* const detector : {(vde_Detector*)&tiled, dynamic_cast<vde_Detector*>(cascades.ptr())}) {
+    vde_DetInfoArr infos;
+    detector->setRange(10, 1000);
+    EXPECT_THAT(ert_messageOf([&] { detector->process(photoE, ets_IntRect(0, 0, 30, 30), infos); }),
+                HasSubstr("look at each pixel too often"));
+  }
 }
 
 }  // namespace

@@ -73,6 +73,7 @@ void vlf_Patch::placeFields(ebs_Fields& fieldsA) {
   if (fieldsA.reading()) {
     pixelPtrE = nullptr;
     sumPtrE = squareSumPtrE = nullptr;
+    limitE = nullptr;
   }
 }
 

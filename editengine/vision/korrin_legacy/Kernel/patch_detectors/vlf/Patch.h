@@ -3,6 +3,8 @@
 #include "images/eim/ByteImage.h"
 #include "images/eim/FloatImage.h"
 
+class vlf_SearchLimit;
+
 // Integral images. For a picture of W x H bytes: (W + 1) x (H + 1) sums, row by row, in which element (X, Y) is the sum
 // of the pixels above row Y and left of column X, or of their squares. So four elements give the sum over any
 // rectangle. Sums wrap modulo 2^32, which differences of them undo.
@@ -81,6 +83,7 @@ class vlf_Patch : public ebs_Object {
   const uint8* pixelPtrE = nullptr;
   const int32* sumPtrE = nullptr;
   const int32* squareSumPtrE = nullptr;
+  vlf_SearchLimit* limitE = nullptr;  // of the search that the window belongs to, if any
 
  protected:
   // All but the stride.

@@ -17,6 +17,8 @@ class vlf_Picture {
     windowE.setPosition(xA, yA, pixelsE, sumsE, squareSumsE, firstRowE);
     return windowE;
   }
+  // Features that take long count what they do at the windows. To be called after prepare.
+  void countWork(vlf_SearchLimit& limitA) { windowE.limitE = &limitA; }
   // The last of them.
   const vlf_Patch& window() const { return windowE; }
   // Of the picture that was prepared.

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "foundation/ebs/Limits.h"
+
 namespace {
 
 // Where pixels of the reduced picture lie between those of the picture, in 1/65536 of a pixel.

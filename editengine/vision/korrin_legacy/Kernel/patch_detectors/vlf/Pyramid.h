@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/ebs/Limits.h"
 #include "images/eim/ByteImage.h"
 
 // What a detector searches that is asked for a region: the part of it in the image, or the whole image without one.
@@ -8,25 +7,6 @@ inline ets_IntRect vlf_scanRegion(const eim_Image& imageA, const ets_IntRect& re
   const ets_IntRect region = regionA & imageA.rect();
   return region.isEmpty() ? imageA.rect() : region;
 }
-
-// Counts what a detector does in such a region, and throws when that is more than even a search for the smallest faces
-// takes: a model whose settings do not suit each other could keep it busy for days.
-class vlf_SearchLimit {
- public:
-  vlf_SearchLimit() = default;
-  explicit vlf_SearchLimit(const ets_IntRect& regionA)
-      : leftE(ebs_MAX_STEPS * (int64(regionA.width()) * regionA.height() + kSmallest)) {}
-
-  // A step is as much as a cascade takes for a window.
-  void count(int64 stepsA) {
-    if ((leftE -= stepsA) < 0) throw ert_Error("the detector's settings make it look at each pixel too often");
-  }
-
- private:
-  static constexpr int32 kSmallest = 4'000;  // pixels; small regions have much border
-
-  int64 leftE = 0;
-};
 
 // A margin around a picture, in which windows can show an object that the picture cuts off. It is grey, or fades from
 // the picture to grey.

@@ -51,7 +51,7 @@ int32 vlf_ScanDetector::process(const eim_Image& imageA, const ets_IntRect& regi
   if (searchE->maxScale >= 0) maxScale = std::min(maxScale, searchE->maxScale);
 
   vlf_HitList hits;
-  searchE->limit = vlf_SearchLimit(region);
+  searchE->limit = vlf_SearchLimit(region, searchE->minScale);
   if (searchE->scanStep > 0) scan(imageA, region, maxScale, hits);
 
   infoArrA = groupingE.detections(hits.hits(), searchE->minHits);
@@ -107,6 +107,7 @@ void vlf_ScanDetector::scanPicture(vlf_Picture& pictureA, const ets_IntRect& sec
                                    float scaleA, vlf_HitList& hitsA) const {
   if (pictureA.width() <= width() || pictureA.height() <= height()) return;
   hitsA.setPicture(cornerA, scaleA);
+  pictureA.countWork(searchE->limit);
   const std::vector<ets_IntRect> excluded = excludedPositions(sectionA, cornerA, scaleA);
   const int32 half = searchE->scanStep / 2;
   const int32 lastX = pictureA.width() - width() - half, lastY = pictureA.height() - height() - half;

@@ -5,6 +5,7 @@
 #include "patch_detectors/vlf/HitList.h"
 #include "patch_detectors/vlf/Picture.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/SearchLimit.h"
 #include "tracking/vde/Detector.h"
 
 // The search that the cascade detectors have in common. The image is reduced step by step; at each scale a window moves

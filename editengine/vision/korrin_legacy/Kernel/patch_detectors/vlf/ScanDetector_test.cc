@@ -52,10 +52,11 @@ ert_TmplPtr<vde_Detector> faceDetector(const std::string& fromA = "", const std:
 // One of the older class, with a cascade for prescreening.
 ert_TmplPtr<vde_Detector> olderDetector(const std::string& preA, const std::string& mainA,
                                         const std::string& channelsA = R"("reference;", "roll 90;")",
-                                        const std::string& sizeA = "20") {
+                                        const std::string& sizeA = "20", const std::string& scaleStepA = "1.1") {
   return detectorIn("vlf_ChannelDetector 1.03 patch size = ( " + sizeA + ", " + sizeA + R"( )
       min default scale = 3.4 max default scale = -1 default hit limit = 10
-      default clipped stages = 0 min variance = 0 scale step = 1.1 border width = 0 border height = 0
+      default clipped stages = 0 min variance = 0 scale step = )" +
+                    scaleStepA + R"( border width = 0 border height = 0
       border softening = 0 use border in eff max scale = false section height = 0 overlap thr = 0.5
       outlier roll dev = 180 outlier log scale dev = 1 outlier center dev = 1 roll refinement = true
       ref graph = "./eyes.txt" ref id 1 = 0 ref id 2 = 1
@@ -201,28 +202,46 @@ TEST_F(vlf_ScanDetectors, RefuseModelsThatWouldNotEnd) {
     EXPECT_THAT(ert_messageOf([&] { detect(*detector); }), testing::HasSubstr(message));
   }
 
-  // Cascades without stages, which accept every window, or none.
-  constexpr char kAll[] = "\"reference;\" ", kNone[] = "\"active stages = -1;\" ";
+  // A cascade without stages, which accepts every window.
+  const auto cascade = [](const std::string& sizeA, const std::string& transDevA) {
+    return "vlf_CompactRectFeature 1.00 patch width = " + sizeA + " patch height = " + sizeA +
+           " inv area = 0.01 min variance = 0 stage size arr = ebs_ShortArr ( ) rej thr arr = ebs_FloatArr ( ) fpr arr "
+           "= ebs_FloatArr ( ) specs = vlf_Specs 1.00 tilt = 0 pan = 0 roll = 0 tilt dev = 0 pan dev = 0 roll dev = 15 "
+           "trans dev = " +
+           transDevA + " scale dev = 0 active stages = 0 ";
+  };
   const struct {
     int32 channels;
-    const char *channel, *size, *transDev, *message;
-  } searches[] = {{501, kAll, "20", "0.5", "more than 1000 channels"},
-                  {100, kNone, "20", "0.5", "look at each pixel too often"},
-                  {390, kAll, "100", "50", "look at each pixel too often"},
-                  {400, kAll, "100", "50", "too many channels for so wide a grid"}};
-  for (const auto& [channels, channel, size, transDev, message] : searches) {
-    std::ostringstream feature, instructions;
-    feature << "vlf_CompactRectFeature 1.00 patch width = " << size << " patch height = " << size
-            << " inv area = 0.01 min variance = 0 stage size arr = ebs_ShortArr ( ) rej thr arr = ebs_FloatArr ( ) fpr "
-               "arr = ebs_FloatArr ( ) specs = vlf_Specs 1.00 tilt = 0 pan = 0 roll = 0 tilt dev = 0 pan dev = 0 roll "
-               "dev = 0 trans dev = "
-            << transDev << " scale dev = 0 active stages = 0 ";
-    for (int32 i = 0; i < channels; ++i) instructions << channel;
-    const auto detector = olderDetector(feature.str(), feature.str(), instructions.str(), size);
-    detector->setRange(1, 1000);
-    vde_DetInfoArr infos;
-    const auto search = [&] { detector->process(photoE, ets_IntRect(0, 0, 60, 60), infos); };
+    const char *size, *transDev;
+    int32 region;
+    const char* message;
+  } searches[] = {{501, "20", "0.5", 60, "more than 1000 channels"},
+                  {500, "20", "10", 60, "look at each pixel too often"},
+                  {400, "100", "50", 300, "too many channels for so wide a grid"}};
+  vde_DetInfoArr infos;
+  for (const auto& [channels, size, transDev, region, message] : searches) {
+    std::string instructions;
+    for (int32 i = 0; i < channels; ++i) instructions += "\"reference;\" ";
+    const auto detector = olderDetector(cascade(size, transDev), cascade(size, transDev), instructions, size, "1.01");
+    detector->setRange(9, 1000);
+    const auto search = [&] { detector->process(photoE, ets_IntRect(0, 0, region, region), infos); };
     EXPECT_THAT(ert_messageOf(search), testing::HasSubstr(message));
+  }
+
+  // Faces of any size and roll may be looked for in several poses, but not in a hundred.
+  for (const int32 poses : {5, 100}) {
+    std::string channels;
+    for (int32 i = 0; i < poses; ++i) channels += cascade("20", "0.5");
+    const auto detector = faceDetector(kCascade, channels);
+    detector->setRange(0, 1000);
+    detector->changeRollRange(-180, 360);
+    detector->addExclusion(photoE.rect());  // what the windows show does not matter
+    const auto search = [&] { detector->process(photoE, ets_IntRect(0, 0, 100, 100), infos); };
+    if (poses == 5) {
+      EXPECT_NO_THROW(search());
+    } else {
+      EXPECT_THAT(ert_messageOf(search), testing::HasSubstr("look at each pixel too often"));
+    }
   }
 
   const auto acceptAll = [hits = vlf_HitList()]() mutable {

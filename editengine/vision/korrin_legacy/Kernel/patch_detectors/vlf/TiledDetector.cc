@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/SearchLimit.h"
 #include "tracking/vde/Pose.h"
 
 namespace {
@@ -12,7 +13,8 @@ namespace {
 // pose's matrix, and how many pixels a doubled size counts as.
 enum Element { X = 0, Y = 1, LOG_SCALE = 2, POSE = 3, SCALE_TO_DISTANCE = 9, ELEMENTS = 10 };
 
-// What the search's limit counts: even a tracer of small networks takes as long as ten cascades.
+// What the search's limit counts: even a tracer of small networks takes as long as ten cascades. Large ones count
+// themselves.
 constexpr int32 kStepsPerPoint = 10, kComparisonsPerStep = 50;
 
 }  // namespace
@@ -225,13 +227,14 @@ int32 vlf_TiledDetector::process(const eim_Image& imageA, const ets_IntRect& reg
   checkSettings(specs.refDistanceE.valueE);
 
   Search search;
-  search.limit = vlf_SearchLimit(region);
   search.local = localLoggerE;
   search.global = globalLoggerE;
   search.global.setDistance(globalDev);
   search.bestPoint = region.vecMin;
   const auto [first, last] = scaleSteps(region, specs.refDistanceE.valueE);
   const auto scaleOf = [this](int32 stepA) { return std::exp2(float(stepA) / scalesPerOctaveE); };
+  search.limit = vlf_SearchLimit(region, scaleOf(first));
+  search.wayPoint.limitE = &search.limit;
   vlf_Pyramid pyramid(image, region);
   pyramid.enlargeFor(scaleOf(first));
   eim_ByteImage reduced;

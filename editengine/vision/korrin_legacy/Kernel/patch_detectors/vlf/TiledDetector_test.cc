@@ -187,12 +187,15 @@ TEST_F(vlf_Tracers, LookWhereTheyAreAsked) {
   detectorE.scanTracerE.share(tracer);
   detectorE.scalesPerOctaveE = 100;
   detectorE.tileSizeE = {1, 1};
-  detectorE.changeRange(0, 100);
-  for (const int32 status : {-1, 0}) {
-    tracer->statusE = status;
-    const auto search = [&] { detectorE.process(photoE, ets_IntRect(0, 0, 30, 30), infos); };
-    EXPECT_THAT(ert_messageOf(search), testing::HasSubstr("look at each pixel too often"));
-  }
+  detectorE.changeRange(4.35f, 100);
+  const auto search = [&](int32 sizeA) {
+    return ert_messageOf([&] { detectorE.process(photoE, ets_IntRect(0, 0, sizeA, sizeA), infos); });
+  };
+  tracer->statusE = 0;
+  EXPECT_THAT(search(180), testing::HasSubstr("look at each pixel too often"));
+  detectorE.changeRollRange(-180, 360);
+  detectorE.addExclusion(photoE.rect());  // even when there is nothing to be found
+  EXPECT_THAT(search(50), testing::HasSubstr("look at each pixel too often"));
 }
 
 TEST_F(vlf_Tracers, SeeTheMeansOfAllPixels) {

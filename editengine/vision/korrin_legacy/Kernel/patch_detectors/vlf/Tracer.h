@@ -33,6 +33,8 @@ class vlf_WayPoint : public ebs_Object {
   float tiltE = 0;
   float panE = 0;
   ebs_ObjectStack workingStackE;  // lends tracers their working objects
+  // Of the search that the way point belongs to, if any. Copies have none.
+  vlf_SearchLimit* limitE = nullptr;
 };
 
 // Looks at one place of a picture and tells whether the object is there, where exactly, how large and in which pose.

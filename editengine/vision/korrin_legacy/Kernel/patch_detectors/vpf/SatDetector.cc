@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "patch_detectors/vlf/SearchLimit.h"
 #include "patch_detectors/vpf/PoseFeature.h"
 #include "tracking/vde/Pose.h"
 

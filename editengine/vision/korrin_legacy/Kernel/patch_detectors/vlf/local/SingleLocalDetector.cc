@@ -6,6 +6,7 @@
 #include "mathematics/egp/Alignment.h"
 #include "mathematics/egp/GraphOperators.h"
 #include "patch_detectors/vlf/Pyramid.h"
+#include "patch_detectors/vlf/SearchLimit.h"
 #include "tracking/vde/ImageTrafo.h"
 
 namespace {
