@@ -4,8 +4,8 @@
 
 // Bounds how deep recursion may go, so that a small stream can neither end the process nor keep it busy.
 // ebs_Object::read counts the objects in each other; whoever opens a file that a stream names holds one of kind FILES
-// meanwhile, whoever goes through the members of an exported template one of kind TEMPLATES, and whoever may run a part
-// of his twice for the same image one of kind REPETITIONS.
+// meanwhile, whoever goes through the members of an exported template one of kind TEMPLATES, and whoever may run the
+// same part twice for an image one of kind REPETITIONS.
 class ebs_Nesting {
  public:
   enum Kind { OBJECTS, FILES, TEMPLATES, REPETITIONS };
