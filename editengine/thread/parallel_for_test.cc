@@ -34,7 +34,16 @@ TEST(ParallelForTest, RunsEachIndexOnceAlsoInALoopWithinALoop) {
   }
   EXPECT_EQ(runs, std::vector<int>(kOuter * kInner, 20));
   EXPECT_LE(threads.size(), 3u);
-  EXPECT_GT(threads.size(), 1u);
+}
+
+TEST(ParallelForTest, RunsOnAllThreadsAtTheSameTime) {
+  std::atomic<int> running{0};
+  const auto meet = [&](int) {
+    ++running;
+    for (int tries = 0; running < 3 && tries < 10'000; ++tries) usleep(1000);
+    return running < 3 ? -1 : 0;
+  };
+  EXPECT_EQ(ParallelFor(0, 3, meet), 0);
 }
 
 TEST(ParallelForTest, ServesSeveralThreadsAtOnce) {
