@@ -5,18 +5,17 @@
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_config.h"
 #include "engineering/cplogd/log_controller.h"
+#include "engineering/switched_on.h"
 
 static volatile sig_atomic_t end_signal;
 
-// They are held back but for the moments in which the loop waits. What is ignored, as under nohup, stays so.
+// They are held back but for the moments in which the loop waits.
 static void catch_end_signals() {
-  sigset_t signals;
-  sigemptyset(&signals);
-  for (const int number : {SIGHUP, SIGINT, SIGTERM}) {
-    sigaddset(&signals, number);
-    if (signal(number, [](int caught) { end_signal = caught; }) == SIG_IGN) signal(number, SIG_IGN);
-  }
+  const sigset_t signals = end_signals();
   sigprocmask(SIG_BLOCK, &signals, nullptr);
+  for (int number = 1; number < NSIG; ++number) {
+    if (sigismember(&signals, number) == 1) signal(number, [](int caught) { end_signal = caught; });
+  }
 }
 
 // Collects the logs of the handset's communication processors.

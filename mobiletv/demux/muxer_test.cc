@@ -5,13 +5,25 @@
 
 namespace {
 
-// Frames of all sizes come back as they were, from our reader and from ffmpeg's.
-TEST(AsfMuxerTest, WritesWhatCanBeRead) {
+// A muxer that writes into a file.
+class AsfMuxerTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(file->create_file(path_of(path)), 0);
+    muxer.output = file.get();
+  }
+  void Finish() {
+    EXPECT_EQ(muxer.write_trailer(), 0);
+    EXPECT_EQ(file->close_file(), 0);
+  }
+
   const std::string path = scratch_file("written.wmv");
-  const ObjectPtr<FileOutStream> file(new FileOutStream);
-  ASSERT_EQ(file->create_file(path_of(path)), 0);
+  const ObjectPtr<FileOutStream> file{new FileOutStream};
   AsfMuxer muxer;
-  muxer.output = file.get();
+};
+
+// Frames of all sizes come back as they were, from our reader and from ffmpeg's.
+TEST_F(AsfMuxerTest, WritesWhatCanBeRead) {
   FFAVStream &video = *muxer.av_new_stream(), &audio = *muxer.av_new_stream();
   video.codec_type = CODEC_TYPE_VIDEO;
   video.codec_id = CODEC_WMV2;
@@ -40,8 +52,7 @@ TEST(AsfMuxerTest, WritesWhatCanBeRead) {
     if (i % 50 == 0) muxer.output_pkts(false);
   }
   muxer.output_pkts(true);
-  EXPECT_EQ(muxer.write_trailer(), 0);
-  EXPECT_EQ(file->close_file(), 0);
+  Finish();
 
   const OpenMedia media(path);
   ASSERT_TRUE(media.demuxer);
@@ -59,12 +70,7 @@ TEST(AsfMuxerTest, WritesWhatCanBeRead) {
 }
 
 // Nor do they become a stream, which the header would have no room for.
-TEST(AsfMuxerTest, CaptionsStayInTheirPictures) {
-  const std::string path = scratch_file("captions.wmv");
-  const ObjectPtr<FileOutStream> file(new FileOutStream);
-  ASSERT_EQ(file->create_file(path_of(path)), 0);
-  AsfMuxer muxer;
-  muxer.output = file.get();
+TEST_F(AsfMuxerTest, CaptionsStayInTheirPictures) {
   FFAVStream& video = *muxer.av_new_stream();
   video.codec_type = CODEC_TYPE_VIDEO;
   video.codec_id = CODEC_MPEG2;
@@ -77,8 +83,7 @@ TEST(AsfMuxerTest, CaptionsStayInTheirPictures) {
     buffer_pkt(video, std::move(picture));
     muxer.output_pkts(false);
   }
-  EXPECT_EQ(muxer.write_trailer(), 0);
-  EXPECT_EQ(file->close_file(), 0);
+  Finish();
   const OpenMedia media(path);
   ASSERT_TRUE(media.demuxer);
   EXPECT_EQ(media.demuxer->streams.count(), 1);
