@@ -1,6 +1,5 @@
 #include "engineering/cplogd/multiplexer.h"
 
-#include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -40,13 +39,7 @@ void Multiplexer::run_once() {
     }
     dirty_ = false;
   }
-  const int timeout = timers_.get_timeout();
-  const timespec time = {timeout / 1000, timeout % 1000 * 1'000'000L};
-  sigset_t none;
-  sigemptyset(&none);
-  constexpr timespec kNoTime = {};
-  ppoll(nullptr, 0, &kNoTime, &none);  // the next one lets no signal in when there is something to read already
-  const int ready = ppoll(polled_.data(), polled_count_, timeout < 0 ? nullptr : &time, &none);
+  const int ready = poll(polled_.data(), polled_count_, timers_.get_timeout());
   timers_.process();
   if (ready < 1) return;
   for (size_t i = 0; i < polled_count_; ++i) {

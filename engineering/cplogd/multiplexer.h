@@ -23,8 +23,7 @@ class Multiplexer {
 
   TimerManager& timers() { return timers_; }
 
-  // One pass: waits for a descriptor, a timer or a signal, and serves what is due. Signals that the program holds back
-  // come while it waits, when nothing is half done.
+  // One pass: waits for a descriptor or a timer and serves what is due.
   void run_once();
 
  private:
