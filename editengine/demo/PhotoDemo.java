@@ -73,7 +73,6 @@ class PhotoDemo {
   }
 
   static byte[] makeCollage(File[] photos, AssetManager assets) throws Problem {
-    if (photos.length > 9) throw new Problem("A collage takes two to nine photos.");
     int shorterSide = MixNativeCore.computeMaxSizeForInput(null, photos.length, COLLAGE_SIDE);
     Bitmap[] bitmaps = new Bitmap[photos.length];
     for (int i = 0; i < photos.length; ++i) bitmaps[i] = PhotoFiles.read(photos[i], shorterSide);
