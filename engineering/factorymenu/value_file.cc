@@ -1,6 +1,5 @@
 #include "engineering/factorymenu/value_file.h"
 
-#include <cutils/properties.h>
 #include <stdlib.h>
 
 #include "engineering/chips/value_file.h"
@@ -23,11 +22,5 @@ bool write_value(const std::string& path, const std::string& value) {
 }
 
 bool write_value(const std::string& path, int value) { return write_value(path, std::to_string(value)); }
-
-std::string read_property(const char* name) {
-  char value[PROPERTY_VALUE_MAX];
-  property_get(name, value, "");
-  return value;
-}
 
 }  // namespace factorymenu
