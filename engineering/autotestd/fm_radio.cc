@@ -154,7 +154,7 @@ int testFM(const Payload& data, std::span<uint8_t>) {
     }
     case 2:
       return Radio_Close() == 0 ? 0 : -1;
-    case 32: {
+    case kInteractive: {
       found_station = {kLowest, 0};
       const int result = fmAutoTest(&found_station);
       setResult(kFmResult, result == 0 ? kPass : kFail);
