@@ -92,6 +92,8 @@ class BitmapTest {
     // Coordinates count: the image's first column is the bitmap's second, its last one lies outside.
     int[] moved = {0, rgba[0], rgba[1], 0, rgba[3], rgba[4]};
     assert Arrays.equals(pixels(makeBitmap(3, 4, 1, 1)), moved);
+    int[] opaque = {0xff000000, rgb[0], rgb[1], 0xff000000, rgb[3], rgb[4]};
+    assert Arrays.equals(pixels(makeBitmap(3, 3, 1, 1)), opaque);
 
     // No bitmap and no exception.
     HandsetLog.takeLines();

@@ -1,6 +1,7 @@
 #include "thread/parallel_for.h"
 
 #include <stdlib.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -40,6 +41,7 @@ class LoopWorkers {
  public:
   LoopWorkers() : num_threads_(ThreadCount()), workers_(num_threads_ - 1) {
     if (num_threads_ == 1) return;
+    workers_.SetNamePrefix("pipeline");
     workers_.StartWorkers();
     for (int i = 1; i < num_threads_; ++i) workers_.Add(NewCallback(this, &LoopWorkers::Work));
   }
@@ -68,6 +70,9 @@ class LoopWorkers {
 
   // What each worker thread does until the process ends.
   void Work() {
+    // Threads begin with the priority of the one that starts them. That may be Java's for background work, but these
+    // also serve the preview. A system that refuses leaves them as they are.
+    setpriority(PRIO_PROCESS, gettid(), 0);
     MutexLock lock(&mutex_);
     for (;;) {
       if (open_.empty()) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <string.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -76,6 +78,30 @@ TEST(ParallelForTest, RunsTheRestAfterAFailureAndReturnsItsStatus) {
   const int before = g_threads_left;
   ParallelFor(0, 100, [](int) {});
   _exit(before - g_threads_left);
+}
+
+// In such a process, too: which of its name and priority a worker has from the background thread that starts it.
+[[noreturn]] void ExitWithWhatAWorkerInherits() {
+  setenv("HL_NUM_THREADS", "2", 1);
+  const pid_t starter = gettid();
+  setpriority(PRIO_PROCESS, starter, 10);
+  char name[16] = "";
+  std::atomic<int> priority{-1};
+  ParallelFor(0, 2, [&](int) {
+    if (gettid() != starter) {
+      pthread_getname_np(pthread_self(), name, sizeof name);
+      priority = getpriority(PRIO_PROCESS, gettid());
+    }
+    while (priority < 0) usleep(1000);
+  });
+  setpriority(PRIO_PROCESS, starter, 0);  // without privileges the system refuses that to both
+  const bool has_name = strncmp(name, "pipeline/", 9) != 0,
+             has_priority = priority != getpriority(PRIO_PROCESS, starter);
+  _exit(has_name + 2 * has_priority);
+}
+
+TEST(ParallelForDeathTest, WorkersHaveANameAndPriorityOfTheirOwn) {
+  EXPECT_EXIT(ExitWithWhatAWorkerInherits(), testing::ExitedWithCode(0), "");
 }
 
 TEST(ParallelForDeathTest, TakesTheNumberOfThreadsFromTheEnvironment) {

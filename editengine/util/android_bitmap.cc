@@ -7,8 +7,6 @@
 namespace lumora_editing_mobile_jni_util {
 namespace {
 
-constexpr int kAlpha = 3;
-
 jobject CreateBitmap(JNIEnv* env, int width, int height) {
   const jclass config_class = env->FindClass("android/graphics/Bitmap$Config");
   const jclass bitmap_class = config_class ? env->FindClass("android/graphics/Bitmap") : nullptr;
@@ -23,7 +21,7 @@ jobject CreateBitmap(JNIEnv* env, int width, int height) {
 bool FillBitmap(JNIEnv* env, jobject bitmap, const buffer_t& image) {
   const PixelBytesAndroidBitmap pixels(env, bitmap);
   buffer_t view = *pixels.buffer();
-  return CopyBufferContents(&image, &view) && (image.extent[2] != 3 || FillBufferWithValue(view, 255, kAlpha));
+  return image.extent[2] == 3 ? CopyToOpaque(image, &view) : CopyBufferContents(&image, &view);
 }
 
 }  // namespace

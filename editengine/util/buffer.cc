@@ -53,6 +53,19 @@ bool CopyBufferContents(const buffer_t* src, buffer_t* dst) {
   }
 }
 
+bool CopyToOpaque(const buffer_t& rgb, buffer_t* rgba) {
+  const bool covers =
+      std::equal(rgb.min, rgb.min + 2, rgba->min) && std::equal(rgb.extent, rgb.extent + 2, rgba->extent);
+  if (!covers || !rgb.host || rgb.stride[0] != 1 || rgb.elem_size != 1) {
+    return CopyBufferContents(&rgb, rgba) && FillBufferWithValue(*rgba, 255, /*first_channel=*/3);
+  }
+  ParallelFor(rgb.min[1], rgb.extent[1], [&](int y) {
+    InterleaveRgbaRow(ElementAt<uint8_t>(rgb, rgb.min[0], y, rgb.min[2]), rgb.stride[2], /*is_opaque=*/true,
+                      rgb.extent[0], ElementAt<uint8_t>(*rgba, rgb.min[0], y, rgba->min[2]));
+  });
+  return true;
+}
+
 bool FillBufferWithValue(const buffer_t& buffer, uint8_t value, int first_channel) {
   if (!buffer.host || buffer.elem_size != 1) return false;
   ParallelFor(0, buffer.extent[1], [&](int y) {

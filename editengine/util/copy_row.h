@@ -29,6 +29,18 @@ inline void FillRow(uint8_t* row, int stride, int width, uint8_t value) {
   });
 }
 
+// Interleaves a row of planes, `plane` elements apart, as RGBA pixels. Opaque ones need no fourth plane. One loop
+// writes all four channels: only then does the compiler write whole vectors, and not each byte by itself.
+template <class T>
+void InterleaveRgbaRow(const T* planes, ptrdiff_t plane, bool is_opaque, int64_t width, T* __restrict rgba) {
+  const ptrdiff_t alpha = is_opaque ? 0 : 3 * plane;
+  const T opaque = is_opaque ? -1 : 0;
+  for (ptrdiff_t x = 0; x < width; ++x) {
+    for (int c = 0; c < 3; ++c) rgba[4 * x + c] = planes[x + c * plane];
+    rgba[4 * x + 3] = planes[x + alpha] | opaque;
+  }
+}
+
 // Copies one row of pixels between images of any layout. The strides are those of the dimensions of a buffer_t.
 template <class T>
 void CopyRow(const T* src, const int32_t* src_stride, T* dst, const int32_t* dst_stride, int64_t width,
@@ -37,6 +49,9 @@ void CopyRow(const T* src, const int32_t* src_stride, T* dst, const int32_t* dst
   if (without_gaps(src_stride) && without_gaps(dst_stride)) {
     memcpy(dst, src, width * channels * sizeof(T));
     return;
+  }
+  if (src_stride[0] == 1 && channels == 4 && dst_stride[0] == 4 && dst_stride[2] == 1) {
+    return InterleaveRgbaRow(src, src_stride[2], /*is_opaque=*/false, width, dst);
   }
   for (int64_t c = 0; c < channels; ++c, src += src_stride[2], dst += dst_stride[2]) {
     if (src_stride[0] == 1 && dst_stride[0] == 1) {

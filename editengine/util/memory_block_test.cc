@@ -7,9 +7,9 @@
 namespace {
 
 TEST(MemoryBlockTest, HasRoomForWhatWasAskedFor) {
-  constexpr size_t kLargePage = 2 << 20;
-  for (const size_t size : {size_t{0}, size_t{100}, kLargePage - 33, kLargePage - 32, kLargePage, 3 * kLargePage - 32,
-                            3 * kLargePage - 31}) {
+  constexpr size_t kHugePage = 2 << 20;
+  for (const size_t size :
+       {size_t{0}, size_t{100}, kHugePage - 33, kHugePage - 32, kHugePage, 3 * kHugePage - 32, 3 * kHugePage - 31}) {
     SCOPED_TRACE(size);
     void* const block = AllocateBlock(size);
     ASSERT_NE(block, nullptr);

@@ -120,8 +120,8 @@ std::string Text(double number) {
 }  // namespace
 
 int internal::ReportPipelineError(int status, const std::string& message) {
-  constexpr size_t kLongest = 4094;
-  __android_log_write(ANDROID_LOG_ERROR, "pipeline", ("Error: " + message).substr(0, kLongest).append("\n").c_str());
+  constexpr size_t kMaxLength = 4094;
+  __android_log_write(ANDROID_LOG_ERROR, "pipeline", ("Error: " + message).substr(0, kMaxLength).append("\n").c_str());
   return status;
 }
 

@@ -121,7 +121,7 @@ int affine(buffer_t* input_image, buffer_t* inv_transform, buffer_t* f3) {
     Interpolate(upper, lower, squares, width, RgbRow(*f3, first_column, row));
   };
 
-  // Rows that run down the photo touch a line of memory for each pixel. Their neighbours need the same lines, and must
+  // Rows that run down the photo touch a cache line for each pixel. Their neighbours need the same lines, and must
   // follow before these leave the cache.
   const bool is_steep = fabsf(to_y.along_x) > fabsf(to_x.along_x);
   const int band_height = is_steep ? kSteepBandHeight : 1;

@@ -205,12 +205,12 @@ float StrongestTilt(const Histogram& histogram) {
 // The photo is tilted when its edges agree on a direction that can be found, less than 22.5 degrees from upright or
 // level, and the strongest one is not that of a few: a leaning fence among level roofs.
 float EstimateTilt(const Histogram& histogram, const EdgeSums& sums) {
-  constexpr float kLargestDifference = 3;
+  constexpr float kMaxDifference = 3;
   const float cosine = sums.cosine / sums.count, sine = sums.sine / sums.count;
   const bool agree = cosine > 0 && sine * sine + cosine * cosine > 0.17f * 0.17f;
   if (!agree) return 0;
   const float mean_tilt = atan2f(sine, cosine) * (-57.29578f / 4), tilt = StrongestTilt(histogram);
-  return fabsf(tilt - mean_tilt) <= kLargestDifference ? tilt : 0;
+  return fabsf(tilt - mean_tilt) <= kMaxDifference ? tilt : 0;
 }
 
 }  // namespace

@@ -65,6 +65,17 @@ TEST(StraightenAndCropTest, PutsEveryPixelWhereItBelongs) {
   EXPECT_EQ(PipelineBytesInUse(), 0u);
 }
 
+// Rounded to floats, functions of doubles give the same on all processors. Those of floats don't.
+TEST(StraightenAndCropTest, TakesSinesInDouble) {
+  for (float degrees = -45; degrees < 45; degrees += 0.1f) {
+    float inverse[9];
+    ComputeInverseStraightenTransform(0, 0, 0, 0, 0, degrees, 0, 0, inverse);
+    const double angle = static_cast<float>(degrees * M_PI / 180);
+    const float cosine = cos(angle), sine = sin(angle);
+    ASSERT_EQ(inverse[1], sine * (1 / (cosine * cosine + sine * sine))) << degrees;
+  }
+}
+
 TEST(StraightenAndCropTest, SaysWhyItFails) {
   TestImage narrow(1, 20, 3), gray(20, 20, 1), result(20, 20, 3);
   platform::TakeLogLines();

@@ -64,8 +64,8 @@ class EditProcessor {
   PipelineParams GetPipelineParams() const;
 
   // Finds the faces, estimates the automatic edit and computes the pop image: once for each photo. Takes long; others
-  // can cancel it at any time, without waiting, and it then stops before its next step and fails. A cancellation lasts
-  // until the next Initialize.
+  // can cancel it without waiting, and it then stops before its next step and fails. A cancellation lasts until the
+  // next Initialize, but during the last step, the pop image, it comes too late: the data are computed all the same.
   bool ComputeEditingData();
   void CancelComputeEditingData();
   // Nothing needs to be estimated for this photo.

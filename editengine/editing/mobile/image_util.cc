@@ -37,11 +37,8 @@ bool PackedChunkyRGBAPixelBytesFromPixelBytes(const buffer_t& source, PixelBytes
     colors.extent[2] = 3;
     colors.stride[2] = 0;
   }
-  if (!CopyBufferContents(&colors, rgba->buffer())) return Fail("CopyBufferContents failed");
-  if (channels != 4 && !FillBufferWithValue(*rgba->buffer(), 255, /*first_channel=*/3)) {
-    return Fail("FillBufferWithValue failed");
-  }
-  return true;
+  return (channels == 4 ? CopyBufferContents(&colors, rgba->buffer()) : CopyToOpaque(colors, rgba->buffer())) ||
+         Fail("CopyBufferContents failed");
 }
 
 }  // namespace lumora_editing_mobile

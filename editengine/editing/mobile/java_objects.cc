@@ -1,5 +1,9 @@
 #include "editing/mobile/java_objects.h"
 
+#include <array>
+#include <atomic>
+#include <iterator>
+#include <mutex>
 #include <variant>
 
 #include "editing/mobile/fail.h"
@@ -54,13 +58,27 @@ const char* JavaType(float) { return "F"; }
 const char* JavaType(int) { return "I"; }
 const char* JavaType(bool) { return "Z"; }
 
+// The first class that had all fields, and their ids in the order of the tables. Gestures read and write parameters for
+// every frame, and looking up the names would take nearly all of that time.
+struct KnownFields {
+  jclass params_class;  // a global reference: the ids are valid as long as Java has the class
+  std::array<jfieldID, std::size(kFields) + std::size(kAdvancedAdjustmentFields)> ids;
+};
+std::atomic<const KnownFields*> g_known_fields = nullptr;
+std::once_flag g_known_fields_once;
+
 // Calls transfer(id, value) with each field of the Java object and its place in the record, until Java lacks one.
 template <class Transfer>
 void ForEachField(JNIEnv* env, jobject java_params, PipelineParams* params, const Transfer& transfer) {
-  const jclass params_class = env->GetObjectClass(java_params);
+  const KnownFields* known = g_known_fields;
+  if (known && !env->IsInstanceOf(java_params, known->params_class)) known = nullptr;
+  const jclass params_class = known ? nullptr : env->GetObjectClass(java_params);
+  KnownFields found;
+  size_t i = 0;
   const auto transfer_field = [&](const char* name, auto field) {
-    const jfieldID id = env->GetFieldID(params_class, name, JavaType(params->*field));
-    if (env->ExceptionCheck()) return Fail("Java exception occurred, but is not immediately handled.");
+    const jfieldID id = known ? known->ids[i] : env->GetFieldID(params_class, name, JavaType(params->*field));
+    if (!id) return Fail("Java exception occurred, but is not immediately handled.");
+    found.ids[i++] = id;
     transfer(id, &(params->*field));
     return true;
   };
@@ -69,6 +87,12 @@ void ForEachField(JNIEnv* env, jobject java_params, PipelineParams* params, cons
     ok = ok && std::visit([&](auto field) { return transfer_field(f.name, field); }, f.field);
   }
   for (const AdvancedAdjustmentField& f : kAdvancedAdjustmentFields) ok = ok && transfer_field(f.name, f.field);
+  if (ok && !known) {
+    std::call_once(g_known_fields_once, [&] {
+      found.params_class = static_cast<jclass>(env->NewGlobalRef(params_class));
+      g_known_fields = new KnownFields(found);
+    });
+  }
   env->DeleteLocalRef(params_class);
 }
 

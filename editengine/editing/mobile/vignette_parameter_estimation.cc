@@ -18,9 +18,9 @@ namespace {
 using lumora_editing_core::CompactFaceParams;
 
 constexpr float kStrengthWithoutFaces = -0.05f;
-constexpr float kSmallestFace = 0.001f;  // in fractions of the image's side
-constexpr float kLargeFace = 0.4f;       // in fractions of the largest face's area
-constexpr float kSmallestExtent = 0.9f;
+constexpr float kMinFace = 0.001f;  // in fractions of the image's side
+constexpr float kLargeFace = 0.4f;  // in fractions of the largest face's area
+constexpr float kMinExtent = 0.9f;
 constexpr int kScoreImageSize = 100;
 
 float Area(const Rectangle<float>& box) { return box.Width() * box.Height(); }
@@ -43,7 +43,7 @@ std::vector<Rectangle<float>> FaceBoxes(const CompactFaceList& faces) {
     const auto& box = face.has_detection_box() ? face.detection_box() : face.bounding_box();
     const auto &min = box.first_point(), &max = box.second_point();
     const float box_width = int64_t{max.x()} - min.x(), box_height = int64_t{max.y()} - min.y();
-    if (box_width > width * kSmallestFace && box_height > height * kSmallestFace) {
+    if (box_width > width * kMinFace && box_height > height * kMinFace) {
       boxes.emplace_back(min.x() / width, min.y() / height, box_width / width, box_height / height);
     }
   }
@@ -114,7 +114,7 @@ bool EstimateVignetteParams(const buffer_t& image, const CompactFaceList& faces,
   *center_x = x;
   *center_y = y;
   // Faces that fill the photo leave no room for a vignette.
-  const float extent = std::max({all.Width(), all.Height(), kSmallestExtent});
+  const float extent = std::max({all.Width(), all.Height(), kMinExtent});
   *strength = -(std::max(1 - extent, 0.0f) * 1.5f);
   return true;
 }

@@ -18,7 +18,7 @@ namespace {
 using lumora_editing_core::CompactFaceParams;
 using FaceList = google::protobuf::RepeatedPtrField<CompactFaceParams>;
 
-constexpr int kLongestSide = 800;
+constexpr int kMaxSide = 800;
 constexpr int kFaceEmphasis = 5;
 constexpr int kMaxGap = 5;  // pixels without detail between those of one region
 constexpr int kMinRegionPixels = 4;
@@ -242,7 +242,7 @@ bool AutoCropHaar(const buffer_t& image, const FaceList& faces, bool single_box,
   const int width = image.extent[0], height = image.extent[1];
   if (width <= 0 || height <= 0) return false;
   const int longest = std::max(width, height);
-  const int64_t working_longest = std::min(longest, kLongestSide);
+  const int64_t working_longest = std::min(longest, kMaxSide);
   const int working_width = working_longest * width / longest, working_height = working_longest * height / longest;
   if (working_width == 0 || working_height == 0) return false;
 
