@@ -44,11 +44,12 @@ struct egc_Position {
   float dy;
 };
 
-// By how much what jet 1 shows lies displaced in jet 2, in pixels to the right and down, and how alike both are when
-// that is made good: 1 for jets of unit length with the same content. Jets of less than two values give 0.
+// By how much what jet 1 shows lies displaced in jet 2 (phase-based disparity), in pixels to the right and down, and
+// how alike both are when that is made good: 1 for jets of unit length with the same content. Jets of less than two
+// values give 0.
 //
 // Each value's difference in phase allows one displacement for every turn. Low frequencies have few turns: their
-// displacement comes first, and tells the next level which turn to take.
+// displacement comes first, and tells the next level which turn to take (coarse to fine).
 float egc_estimateDisp(const ebs_AbsPhase* jet1A, const ebs_AbsPhase* jet2A, const egc_GaborParam& gaborParamA,
                        ets_Float2DVec& dispA);
 // The same from some of the values alone, whatever the length of the jets.

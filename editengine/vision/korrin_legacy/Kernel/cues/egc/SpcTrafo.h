@@ -5,8 +5,8 @@
 #include "images/eim/PyramidalImage.h"
 #include "images/eim/ShortImage.h"
 
-// Gabor jets at single places of an image, by small sums of products of 16-bit numbers. Wide wavelets run on the
-// smaller levels of the image's pyramid. The image repeats beyond its sides. Streams hold neither class.
+// Gabor jets at single places of an image, by convolution: small sums of products of 16-bit numbers. Wide wavelets run
+// on the smaller levels of the image's pyramid. The image repeats beyond its sides. Streams hold neither class.
 
 class egc_SpcKernel : public ebs_Object {
   ebs_CLASS(egc_SpcKernel);

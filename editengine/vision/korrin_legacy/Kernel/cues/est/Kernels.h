@@ -13,7 +13,7 @@ class est_IdentityKernel : public ets_ScalarRelation {
   float relation(const ets_FloatVec& aA, const ets_FloatVec& bA) const override;
 };
 
-// Close to exp( -| a - b |^2 / sigma^2 ), from a table; 0 from an exponent of -79 / 8 on.
+// The RBF kernel: close to exp( -| a - b |^2 / sigma^2 ), from a table; 0 from an exponent of -79 / 8 on.
 class est_GaussianKernel : public ets_ScalarRelation {
   ebs_CLASS(est_GaussianKernel);
 

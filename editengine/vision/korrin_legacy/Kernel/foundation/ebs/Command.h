@@ -2,8 +2,8 @@
 
 #include "foundation/ebs/String.h"
 
-// A command line that is read word by word. A word is a text in double quotes, a number, a name, one of ( ) ; or a run
-// of other signs such as <=. A # begins a comment.
+// Tokenises a command line. A word is a text in double quotes, a number, a name, one of ( ) ; or a run of other signs
+// such as <=. A # begins a comment.
 class ebs_Command {
  public:
   explicit ebs_Command(const ebs_String& textA);

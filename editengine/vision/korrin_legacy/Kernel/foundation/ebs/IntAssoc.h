@@ -5,7 +5,7 @@
 #include "foundation/ebs/Fields.h"
 #include "foundation/ebs/String.h"
 
-// Names and numbers that stand for each other, such as those of a face's landmarks. In text:
+// A bidirectional map: names and numbers that stand for each other, such as those of a face's landmarks. In text:
 //   7 = "left eye"
 //   1 = "right eye"
 //   end_of_list

@@ -6,8 +6,8 @@
 
 #include "foundation/ert/Types.h"
 
-// The kernel's only way from a floating-point number to an integer: towards zero, the nearest integer when the number
-// is out of range, 0 for no number. A plain conversion differs between processors there.
+// The kernel's only way from a floating-point number to an integer, a saturating one: towards zero, the nearest integer
+// when the number is out of range, 0 for no number. A plain conversion differs between processors there.
 template <class Integer>
 Integer ebs_toInteger(double valueA) {
   using Limits = std::numeric_limits<Integer>;

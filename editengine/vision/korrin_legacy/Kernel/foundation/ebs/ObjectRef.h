@@ -95,8 +95,8 @@ class ebs_RefTo {
   ebs_ObjectRef refE;  // a Type or none
 };
 
-// A pointer to an object that may stand in a file of its own, from which it is loaded when it is first needed. Copies
-// share the object, once it is loaded.
+// A pointer to an object that may stand in a file of its own, from which it is loaded when it is first needed (lazy
+// loading). Copies share the object, once it is loaded.
 class ebs_ObjectFRPtr {
  public:
   // Refers to the object without a file.

@@ -17,7 +17,7 @@ enum ege_RBFType : int32 {
   ege_RBF_GAUSSIAN_AUTO_LOCAL = 6,  // each point has its own: the distance to the nearest one before it
   ege_RBF_TRANS_FUNC = 7,           // falls from 1 to 0 at sigma
   ege_RBF_ONE_SIDE_CUBIC_SPLINE = 8,
-  ege_RBF_HAIRY = 9,  // sqrt( r^2 + sigma^2 )
+  ege_RBF_HAIRY = 9,  // the multiquadric sqrt( r^2 + sigma^2 )
   ege_RBF_HAIRY_AUTO = 10,
   ege_RBF_HAIRY_AUTO_LOCAL = 11,
 };

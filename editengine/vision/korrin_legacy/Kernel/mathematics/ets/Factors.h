@@ -14,7 +14,7 @@ ets_FloatMat ets_choleskyDecompose(const ets_FloatMat& matA, bool* successPtrA =
 ets_FloatMat ets_invertTriangular(const ets_FloatMat& matA, bool* successPtrA = nullptr);
 // The inverse of an upper triangular matrix. Clears the flag when the diagonal has an element near 0.
 ets_FloatMat ets_invertUpperTriangular(const ets_FloatMat& matA, bool* successPtrA = nullptr);
-// The solution x of matA * x = vecA.
+// The solution x of matA * x = vecA, by back substitution.
 ets_FloatVec ets_solveUpperTriangular(const ets_FloatMat& matA, const ets_FloatVec& vecA);
 
 // Turns column colA of matA, from row rowA down, into one element at rowA and zeros, by the Householder reflection

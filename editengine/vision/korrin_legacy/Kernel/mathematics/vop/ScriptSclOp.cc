@@ -10,7 +10,7 @@ constexpr char kParseLow[] = "double vop_ScriptSclOp::parseLow( const char** sA,
 constexpr char kParseBlock[] = "double vop_ScriptSclOp::parseBlock( const char** sA, double xA )";
 constexpr char kParseVec[] = "ets_DoubleVec vop_ScriptSclOp::parseVec( const char** sA, double xA )";
 
-// Evaluates an expression while reading it.
+// A recursive-descent parser, which evaluates an expression while reading it.
 class Parser {
  public:
   Parser(const char* textA, double xA) : posE(textA), xE(xA) {}

@@ -3,8 +3,8 @@
 #include "images/eim/ImageTrafo.h"
 #include "mathematics/vop/VecMaps.h"
 
-// Features from the strength of an image's frequencies, whatever their phase. Frequencies are given in radians per
-// pixel; the higher ones count for more. The outer part of the image fades into its mean.
+// Features from an image's amplitude spectrum: the strength of its frequencies, whatever their phase. Frequencies are
+// given in radians per pixel; the higher ones count for more. The outer part of the image fades into its mean.
 
 // The vector is an image, row by row. Throws unless it is square and its width a power of two, from 8 on.
 class vop_Fd2AbsVecMap : public vop_VecMap {

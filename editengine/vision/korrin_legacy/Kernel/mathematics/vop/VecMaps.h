@@ -31,7 +31,7 @@ class vop_L2NormVecMap : public vop_VecMap {
   ets_FloatVec map(const ets_FloatVec& inVecA) const override;
 };
 
-// 1, and each element followed by its products with itself and those after it: 1 a aa ab b bb
+// Polynomial features, 1 and each element followed by its products with itself and those after it: 1 a aa ab b bb
 class vop_SquVecMap : public vop_VecMap {
   ebs_CLASS(vop_SquVecMap);
 

@@ -96,7 +96,7 @@ struct vin_MaxPoolShape {
   vin_ImageSize stepsE;  // positions of the result
 };
 
-// Groups of fBundleE values, each brought to the length 1.
+// L2 normalisation: groups of fBundleE values, each brought to the length 1.
 struct vin_NormShape {
   void fields(ebs_Fields& fieldsA);
   void check() const;

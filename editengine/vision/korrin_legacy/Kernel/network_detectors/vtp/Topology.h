@@ -17,8 +17,9 @@ class vtp_Topology : public ebs_Object {
     return {posVecE[3 * indexA], posVecE[3 * indexA + 1], posVecE[3 * indexA + 2]};
   }
 
-  // How far the positions depart from the mean shape, wherever the face is: the sum over all pairs of e * C * e, where
-  // e is what the vector between the two differs from the mean one by, and C the precision of the pair.
+  // How far the positions depart from the mean shape, wherever the face is: the sum over all pairs of the squared
+  // Mahalanobis distance e * C * e, where e is what the vector between the two differs from the mean one by, and C the
+  // precision of the pair.
   float error(const ets_FloatVec& pA) const;
 
   // The positions p with the least error fulfil systemMatrix() * p = systemRhs(). Any shift of them does too: fits add

@@ -5,8 +5,8 @@
 #include "network_detectors/vtp/Topology.h"
 #include "tracking/vde/Pose.h"
 
-// Fits the shape of a face to landmarks that were seen in an image: first its pose, then the positions of all landmarks
-// that reconcile the shape, so turned, with what was seen.
+// Fits the shape of a face to landmarks that were seen in an image, by least squares: first its pose, then the
+// positions of all landmarks that reconcile the shape, so turned, with what was seen.
 //
 // Observations must have the ids of the topology, in its order. Where equations have no solution a fit returns kNoFit
 // and throws nothing.

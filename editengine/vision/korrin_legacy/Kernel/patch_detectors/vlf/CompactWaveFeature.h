@@ -5,7 +5,7 @@
 #include "patch_detectors/vlf/ThresholdTable.h"
 
 // Measures how strongly the pixels below a grid of N x N cells vary with one spatial frequency, divided by their
-// variance. A Gaussian window can weaken the outer cells.
+// variance. A Gaussian window can weaken the outer cells, as in a Gabor filter.
 struct vlf_WavePattern : vlf_ThresholdTable {
   int32 cols() const { return colsE; }
   int32 rows() const { return colsE; }

@@ -11,7 +11,7 @@ struct vcr_IdxSim {
   float simE = 0;
 };
 
-// Such records of one other: a row of a matrix of similarities that leaves out the small ones. Or the best ones of
+// Such records of one other: a row of a sparse matrix of similarities, without the small ones. Or the best ones of
 // many, the least of them first.
 class vcr_IdxSimArr : public ebs_Object, public ert_TmplArr<vcr_IdxSim> {
   ebs_CLASS(vcr_IdxSimArr);

@@ -2,8 +2,8 @@
 
 #include "recognition/vfh/BitCues.h"
 
-// Compares two pictures of bits by where patches of the first lie in the second. Patches that have moved much as their
-// neighbours did belong together: the more of them, the more alike the pictures are.
+// Block matching: compares two pictures of bits by where patches of the first lie in the second. Patches that have
+// moved much as their neighbours did belong together: the more of them, the more alike the pictures are.
 class vfh_BitImgRelator : public evc_Relator {
   ebs_CLASS(vfh_BitImgRelator);
 

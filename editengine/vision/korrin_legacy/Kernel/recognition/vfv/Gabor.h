@@ -3,8 +3,8 @@
 #include "images/eim/ByteImage.h"
 #include "recognition/vfv/CueModel.h"
 
-// Filters an image with a wave under a Gaussian bell at one place, in integers, with tables for both. The mean of the
-// pixels under the bell does not count.
+// A Gabor filter: a wave under a Gaussian bell, which answers at one place of an image, in integers, with tables for
+// both. The mean of the pixels under the bell does not count.
 class vfv_Gabor : public ebs_Object {
   ebs_CLASS(vfv_Gabor);
 

@@ -3,8 +3,8 @@
 #include "recognition/vcv/Creators.h"
 #include "recognition/vqc/Relators.h"
 
-// Turns feature vectors into small integers: chosen elements, each by its own ascending thresholds. The number of
-// thresholds that an element reaches is its value.
+// Scalar quantisation: turns chosen elements of a feature vector into small integers, each by its own ascending
+// thresholds. The number of thresholds that an element reaches is its value.
 class vqc_Quantizer : public ebs_Object {
   ebs_CLASS(vqc_Quantizer);
 

@@ -5,8 +5,8 @@
 #include "tracking/epi/Module.h"
 #include "tracking/epi/SharedItems.h"
 
-// A chain of modules as one module: what a model file usually is. By mode, the members work one after the other on the
-// same carrier, or each tries its luck on a copy and the best result counts.
+// A pipeline of modules as one module: what a model file usually is. By mode, the members work one after the other on
+// the same carrier, or each tries its luck on a copy and the best result counts.
 //
 // Like a detector, a list hands out every result of an image, one for each out(): the first that comes through the
 // whole chain, then the others that its members have left. A result that a member refuses is skipped. When several

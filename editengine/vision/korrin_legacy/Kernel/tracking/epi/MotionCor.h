@@ -21,7 +21,7 @@ class epi_MotionCorState : public ebs_Object {
 };
 
 // Helps a tracker of landmarks with fast motion: before it runs, the landmarks go on as they moved between the last two
-// images.
+// images (extrapolation).
 class epi_MotionCor : public epi_Module {
   ebs_CLASS(epi_MotionCor);
 

@@ -6,9 +6,10 @@
 #include "tracking/vtr/ScanTracker.h"
 #include "tracking/vtr/Track.h"
 
-// Follows all objects that its detector finds, each with a track of its own. The detector runs when the detection
-// interval has passed, when a track has lost its object, and while there is no track. What it finds is matched with the
-// tracks; those that it does not confirm end, and the rest of its detections begin new ones.
+// Multi-object tracking: follows all objects that its detector finds, each with a track of its own. The detector runs
+// when the detection interval has passed, when a track has lost its object, and while there is no track. What it finds
+// is matched with the tracks (data association); those that it does not confirm end, and the rest of its detections
+// begin new ones.
 //
 // The tracks are handed out in the order in which they began. Each has an id, from 0 on, that none had before; an
 // object that was lost and comes back has a new one.

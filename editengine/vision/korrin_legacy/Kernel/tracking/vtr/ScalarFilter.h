@@ -18,8 +18,8 @@ class vtr_ScalarFilter : public ebs_Object {
   virtual float predict(double timeA) const = 0;
 };
 
-// A Kalman filter for a value that changes at a nearly constant rate. The first measurement after a reset is taken as
-// it is, and so is the first after one with a negative time, which stands for none.
+// A constant-velocity Kalman filter, for a value that changes at a nearly constant rate. The first measurement after a
+// reset is taken as it is, and so is the first after one with a negative time, which stands for none.
 class vtr_KalmanScalarFilter : public vtr_ScalarFilter {
   ebs_CLASS(vtr_KalmanScalarFilter);
 

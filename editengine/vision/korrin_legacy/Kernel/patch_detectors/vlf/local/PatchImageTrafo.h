@@ -5,9 +5,9 @@
 #include "tracking/vde/ImageTrafo.h"
 #include "tracking/vde/RefDistance.h"
 
-// Cuts a face out of an image so that every face looks alike: upright, of one size, in the middle of a patch of fixed
-// size, with its landmarks where a reference graph has them. Whatever works on the patch need not care how the face lay
-// in the image.
+// Face alignment: cuts a face out of an image so that every face looks alike, upright, of one size, in the middle of a
+// patch of fixed size, with its landmarks where a reference graph has them. Whatever works on the patch need not care
+// how the face lay in the image.
 //
 // Byte images become byte images, and chrominance images chrominance images; others are refused.
 class vlf_PatchImageTrafo : public vde_ImageTrafo {
