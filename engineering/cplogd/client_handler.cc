@@ -1,5 +1,6 @@
 #include "engineering/cplogd/client_handler.h"
 
+#include <errno.h>
 #include <sys/socket.h>
 
 #include <utility>
@@ -16,7 +17,9 @@ ClientHandler::ClientHandler(LogController& controller, ClientManager& manager, 
 
 ClientHandler::~ClientHandler() { multiplexer().timers().delete_timer(resume_timer_); }
 
-void ClientHandler::send_line(const std::string& line) { send(fd_, line.data(), line.size(), MSG_NOSIGNAL); }
+bool ClientHandler::send_line(const std::string& line) {
+  return send(fd_, line.data(), line.size(), MSG_NOSIGNAL) >= 0 || errno != EPIPE;
+}
 
 void ClientHandler::process_data() {
   // A transaction makes the requests behind it wait.
@@ -51,10 +54,11 @@ int ClientHandler::start_transaction(Transaction type, LogPipeHandler& handler) 
 void ClientHandler::notify_trans_result(int result) {
   info_log("%s result %d", transaction_ == CTT_SAVE_SLEEP_LOG ? "SAVE_SLEEP_LOG" : "SAVE_RINGBUF", result);
   executing_ = false;
-  send_line(result_reply(result));
+  const bool is_there = send_line(result_reply(result));
   add_events(POLLIN);
-  // The log handler is in the middle of something: the requests that have waited go on after it.
-  resume_timer_ = multiplexer().timers().add_timer(0, [this] { process_data(); });
+  // The log handler is in the middle of something: the requests that have waited go on after it. Those of a client that
+  // has gone don't: others may have asked for the opposite since.
+  resume_timer_ = multiplexer().timers().add_timer(0, [=, this] { is_there ? process_data() : process_conn_closed(); });
 }
 
 void ClientHandler::process_conn_closed() { manager_.process_client_disconn(*this); }

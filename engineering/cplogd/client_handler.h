@@ -13,7 +13,8 @@ class LogController;
 class LogPipeHandler;
 
 // One connection to the control socket. A request is a line of text and gets one line in reply, "OK", "OK VALUE" or
-// "ERROR NUMBER", in the order of the requests: while a transaction runs, those behind it wait. Loop thread only.
+// "ERROR NUMBER", in the order of the requests: while a transaction runs, those behind it wait, and they are dropped
+// when the client has gone by its end. Loop thread only.
 class ClientHandler : public DataHandler {
  public:
   enum Transaction { CTT_SAVE_SLEEP_LOG, CTT_SAVE_RINGBUF };
@@ -28,7 +29,7 @@ class ClientHandler : public DataHandler {
 
   void subscribe(CpType type, bool on) { subscriptions_[type] = on; }
   bool is_subscribed(CpType type) const { return subscriptions_[type]; }
-  void send_line(const std::string& line);
+  bool send_line(const std::string& line);  // false when the client has gone
 
  protected:
   void process_data() override;

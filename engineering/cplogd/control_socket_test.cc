@@ -125,6 +125,7 @@ TEST_F(ControlSocket, AnswersEveryRequest) {
       "iq cp_wcdma GSM \niq cp_gnss WCDMA\n\n#Type\tName\tState\tSize\tLevel\n"
       "stream\tcp_wcdma\toff\t8\t3\nstream\tcp_wcn\ton\t7\t8\nstream\tagdsp\toff\t6\t1\nstream\tcp_gnss\ton\t5\t0\n";
   EXPECT_EQ(handset_.Read(kConfigFile), saved);
+  EXPECT_EQ(handset_.Output(daemon_).find(" [with "), std::string::npos);  // the compiler's word on templates
 
   // Without an "enable" line everything that is listed goes off.
   handset_.Write("/data/local/tmp/tarn/tarn.conf", "stream cp_wcn on 0 0\nstream cp_wcdma on 0 0\n");
@@ -179,18 +180,23 @@ TEST_F(ControlSocket, TakesRequestsHoweverTheyArrive) {
 }
 
 TEST_F(ControlSocket, HasNeitherAnswersNorPlacesForStrangers) {
-  StartDaemon();
   handset_.Write("/dev/__peer_user__", "10000");
+  const int server = socket_local_server("cpstated", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  StartDaemon();
   for (int i = 0; i < 4; ++i) {
     const int stranger = Connect();
     send(stranger, "GET_LOG_FILE_SIZE\n", 18, MSG_NOSIGNAL);
     EXPECT_EQ(ReadLine(stranger), "");
+    close(accept(server, nullptr, nullptr));  // it keeps trying
   }
+  close(server);
   handset_.Write("/dev/__peer_user__", "2000");
   EXPECT_EQ(Ask(Connect(), "GET_LOG_FILE_SIZE"), "OK 16\n");
-  const std::string output = handset_.Output(daemon_), refusal = "client is not trusted";
-  EXPECT_NE(output.find(refusal), std::string::npos);
-  EXPECT_EQ(output.find(refusal), output.rfind(refusal));
+  const std::string output = handset_.Output(daemon_);
+  for (const char* refusal : {"client is not trusted", "server cpstated is not trusted"}) {
+    EXPECT_NE(output.find(refusal), std::string::npos);
+    EXPECT_EQ(output.find(refusal), output.rfind(refusal));
+  }
 }
 
 }  // namespace

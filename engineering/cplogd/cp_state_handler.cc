@@ -1,6 +1,9 @@
 #include "engineering/cplogd/cp_state_handler.h"
 
+#include <errno.h>
 #include <fcntl.h>
+
+#include <utility>
 
 #include "engineering/cplogd/daemon_log.h"
 #include "engineering/cplogd/log_controller.h"
@@ -21,11 +24,12 @@ void CpStateHandler::connect() {
   has_reported_ = false;
   fd_ = connect_trusted_server(server_);
   if (fd_ >= 0) {
+    refusing_ = false;
     fcntl(fd_, F_SETFL, O_NONBLOCK);
     add_events(POLLIN);
     return;
   }
-  if (errno == EPERM) err_log("server %s is not trusted", server_);
+  if (errno == EPERM && !std::exchange(refusing_, true)) err_log("server %s is not trusted", server_);
   connect_again();
 }
 

@@ -35,6 +35,7 @@ class CpStateHandler : public DataHandler {
   LogController& controller_;
   const char* server_;
   bool has_reported_ = false;  // since it was connected
+  bool refusing_ = false;      // the last server was a stranger
   ReconnectPause pause_;
   TimerManager::TimerHandle retry_timer_ = 0;
 };

@@ -117,9 +117,11 @@ int CpStorage::start_log_file(MediaStorage& medium) {
   return 0;
 }
 
-// Only the first of several losses is logged: a full card would fill the system's log, too.
+// Only the first of several losses is logged: a full card would fill the system's log, too. What still fits into the
+// buffer in between is no end of them.
 void CpStorage::report(bool loss) {
-  if (loss && !losing_) err_log("CP %s save log error", cp_name_.c_str());
+  if (loss && !losing_ && loss_pause_.is_over()) err_log("CP %s save log error", cp_name_.c_str());
+  if (loss) loss_pause_.start();
   losing_ = loss;
 }
 

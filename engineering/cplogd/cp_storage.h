@@ -58,6 +58,7 @@ class CpStorage {
   std::function<void()> first_log_callback_;
   std::shared_ptr<LogFile> log_;
   bool losing_ = false;  // the last data
+  Pause loss_pause_;     // after a loss
   Pause start_pause_;    // after a log file that could not be made
   bool in_callback_ = false;
 };

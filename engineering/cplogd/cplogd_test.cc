@@ -186,9 +186,9 @@ TEST_F(Cplogd, EndsATransactionWithAnAnswer) {
   EXPECT_EQ(Ask(other, "DISABLE_LOG WCDMA"), "OK\n");
   EXPECT_EQ(ReadLine(client), "ERROR 5\n");
 
-  // A client that leaves does not end its transaction.
+  // A client that leaves does not end its transaction, but what it wanted next is forgotten.
   EXPECT_EQ(Ask(other, "ENABLE_LOG WCDMA"), "OK\n");
-  Send(client, "SAVE_SLEEP_LOG WCDMA\n");
+  Send(client, "SAVE_SLEEP_LOG WCDMA\nDISABLE_LOG WCDMA\n");
   EXPECT_EQ(ReadBytes(modem, 10), sleep_log);
   shutdown(client, SHUT_RDWR);
   EXPECT_EQ(Ask(other, "SAVE_RINGBUF WCDMA"), "ERROR 4\n");

@@ -14,7 +14,8 @@ void cplogd::write_log(const char* function, bool with_errno, const char* format
   va_start(arguments, format);
   vsnprintf(message, sizeof message, format, arguments);
   va_end(arguments);
-  std::string line = std::string(function) + ": " + message;
+  const std::string signature = function;
+  std::string line = signature.substr(0, signature.find(" [with ")) + ": " + message;
   if (with_errno) line += " [" + std::to_string(error) + "(" + strerror(error) + ")]";
   __android_log_write(ANDROID_LOG_ERROR, "TARNCP", line.c_str());
   errno = error;

@@ -216,6 +216,23 @@ TEST(StorageManager, StopsAndGoesOnWhenNothingMayBeDeleted) {
   }
 }
 
+// The photos leave room for the beginning of each log only.
+TEST(StorageManager, TellsOnceOfADiskThatIsFullOfOtherThings) {
+  TestStorage test;
+  const std::string photos = random_bytes(kRoom);
+  test.handset.Write("/data/photos", photos);
+  ASSERT_EQ(test.manager->init(""), 0);
+  const auto storage = test.manager->create_storage("cp_wcdma");
+  disk_size = kRoom + 100'000;
+  full_disk = test.handset.Path("/data");
+  platform::TakeLogLines();
+  int losses = 0;
+  for (int i = 0; i < 100; ++i) losses += storage->write(photos.data(), 20'000) < 0;
+  full_disk.clear();
+  EXPECT_GT(losses, 1);
+  EXPECT_EQ(platform::TakeLogLines().size(), 1u);
+}
+
 // Without network time the clock stands at the same value at each start.
 TEST(StorageManager, GoesOnInTheSetOfAnEarlierStartOfTheSameTime) {
   const std::string stream = random_bytes(4 * kFileSize);

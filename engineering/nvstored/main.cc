@@ -1,3 +1,4 @@
+#include <errno.h>
 #include <fcntl.h>
 #include <stdlib.h>
 #include <string.h>
@@ -13,9 +14,12 @@ namespace {
 constexpr size_t kMaxModemType = 9;
 
 int open_channel(const std::string& path) {
-  int fd;
-  while ((fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC)) < 0) sleep(1);
-  return fd;
+  for (bool told = false;; told = true) {
+    const int fd = open(platform::DevicePath(path).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+    if (fd >= 0) return fd;
+    if (!told) nv_log("%s open failed: %s, waiting...", path.c_str(), strerror(errno));
+    sleep(1);
+  }
 }
 
 }  // namespace

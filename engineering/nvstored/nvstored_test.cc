@@ -235,8 +235,10 @@ TEST_F(Nvstored, KeepsWhatItCannotSaveForTheNextTime) {
 }
 
 TEST_F(Nvstored, LeavesAChannelThatFailsAloneForAWhile) {
-  handset_.Write("/dev/nv_w", "");
   const pid_t daemon = handset_.Start(PROGRAM, {"w", "0"});
+  const std::string missing = "/dev/nv_w open failed: No such file or directory";
+  ASSERT_TRUE(Eventually([&] { return handset_.Output(daemon).find(missing) != std::string::npos; }));
+  handset_.Write("/dev/nv_w", "");
   const auto opened = [&] {
     const std::string output = handset_.Output(daemon);
     size_t count = 0;

@@ -11,6 +11,7 @@
 
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "engineering/trusted_peers/trusted_peers.h"
 #include "platform/device.h"
@@ -85,8 +86,10 @@ void set_sleep_mode(int mode) {
 
 int connect_radiod(const char* server) {
   int fd;
+  bool refusing = false;
   ReconnectPause pause;
   while ((fd = connect_trusted_server(server)) < 0) {
+    if (errno == EPERM && !std::exchange(refusing, true)) printf("%s: server %s is not trusted\n", __func__, server);
     printf("%s: Unable bind server %s, waiting...\n", __func__, server);
     std::this_thread::sleep_for(pause.next(false));
   }

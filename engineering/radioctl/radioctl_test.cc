@@ -54,4 +54,15 @@ TEST(Radioctl, SendsACommandAndPrintsTheReply) {
   EXPECT_EQ(handset.Wait(program), 255);
 }
 
+TEST(Radioctl, SaysOnceWhyItWaitsForAStranger) {
+  platform::Handset handset;
+  handset.Write("/dev/__peer_user__", "10000");
+  const int server = socket_local_server("radiod", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
+  const pid_t program = handset.Start(PROGRAM, {"wcn"});
+  const std::string waiting = "connect_radiod: Unable bind server radiod, waiting...\n";
+  const std::string output = "connect_radiod: server radiod is not trusted\n" + waiting + waiting;
+  EXPECT_TRUE(Eventually([&] { return handset.Output(program).starts_with(output); }, 10));
+  close(server);
+}
+
 }  // namespace
