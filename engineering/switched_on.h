@@ -3,7 +3,9 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <functional>
+#include <future>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -31,7 +33,6 @@ class SwitchedOn {
   // Before the program ends. Whoever would switch on something more waits for that.
   static void AllOff() {
     all_mutex_.lock();
-    alarm(30);  // a chip that does not answer must not keep the program alive
     for (auto last = all_.rbegin(); last != all_.rend(); ++last) (*last)->SwitchOff();
   }
 
@@ -67,7 +68,8 @@ inline void switch_off_at_end_signals(
   std::thread([signals, end] {
     int signal = 0;
     sigwait(&signals, &signal);
-    SwitchedOn::AllOff();
+    const auto all_off = std::async(std::launch::async, SwitchedOn::AllOff);
+    all_off.wait_for(std::chrono::seconds(30));  // a chip that does not answer must not keep the program alive
     _exit(end(signal));
   }).detach();
 }

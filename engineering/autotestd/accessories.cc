@@ -1,16 +1,18 @@
 #include <unistd.h>
 
+#include <iterator>
+
 #include "engineering/autotestd/audio.h"
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
 #include "engineering/autotestd/key_input.h"
 #include "engineering/autotestd/lights.h"
 #include "engineering/autotestd/screen.h"
+#include "engineering/autotestd/switch.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/autotestd/touch_panel.h"
 #include "engineering/chips/usb_port.h"
 #include "engineering/graphics/graphics.h"
-#include "engineering/switched_on.h"
 
 // Command 12: lights, vibrator, flashlight, USB port, headset and touch panel.
 namespace autotestd {
@@ -21,6 +23,20 @@ int setBacklight(int (*set)(int), int brightness) {
   const int result = lightOpen() == 0 ? set(brightness) : -1;
   if (brightness == 0) lightClose();
   return result;
+}
+
+// Not so the screen: dark, it would hide what the next program shows.
+Switch buttons([] { return setBacklight(lightSetButtons, 0); });
+Switch vibrator(vibTurnOff);
+Switch flashlight([] { return flashlightSetValue(0x10); });
+Switch usb_power([] { return chips::powerUsbPort(false) ? 0 : -1; });
+Switch leds[] = {Switch([] { return lightSetRgb(0, false); }), Switch([] { return lightSetRgb(1, false); }),
+                 Switch([] { return lightSetRgb(2, false); })};
+
+int switchLed(int led, bool on) {
+  const auto set = [=] { return lightSetRgb(led, on); };
+  if (led >= std::ssize(leds)) return set();
+  return on ? leds[led].on(set) : leds[led].off();
 }
 
 bool otg_is_support() {
@@ -41,8 +57,8 @@ int testOtg(const Payload& data, std::span<uint8_t> reply) {
   if (data[1] < 1 || data[1] > 3) return 0;
   if (!otg_is_support()) return -1;
   if (data[1] == 2) return otgIdStatus(reply);
-  const bool good = data[1] == 1 ? chips::disableUsbHost() : chips::powerUsbPort(data[2] == 1);
-  return good ? 0 : -1;
+  if (data[1] == 1) return chips::disableUsbHost() ? 0 : -1;
+  return data[2] == 1 ? usb_power.on([] { return chips::powerUsbPort(true) ? 0 : -1; }) : usb_power.off();
 }
 
 int testTouchPanel(int test, std::span<uint8_t> reply) {
@@ -94,10 +110,13 @@ void judgeBacklight() {
 int keylightTest() {
   int row = beginScreen("- 按键灯", "请观察按键灯是否闪烁！");
   lightOpen();
-  for (int brightness : {255, 0, 255, 0}) {
-    lightSetButtons(brightness);
-    usleep(200'000);
-  }
+  buttons.on([] {  // all steps: none comes after the end of the daemon has switched them off
+    for (int brightness : {255, 0, 255, 0}) {
+      lightSetButtons(brightness);
+      usleep(200'000);
+    }
+    return 0;
+  });
   row = uiPrint(row, kWhite, "闪烁结束！！");
   return askOperator("keybacklight", row);
 }
@@ -117,11 +136,10 @@ int vibratorTest() {
 
 void judgeFlashlight() {
   inputOpen();
-  {
-    const SwitchedOn light([] { flashlightSetValue(0x11); }, [] { flashlightSetValue(0x10); });
-    setResult(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
-                                               "skd Flash pressed vol up test again"}));
-  }
+  flashlight.on([] { return flashlightSetValue(0x11); });
+  setResult(kFlashlightResult, inputVerdict({"skd Flash pressed vol down pass", "skd Flash pressed power  fail",
+                                             "skd Flash pressed vol up test again"}));
+  flashlight.off();
   inputClose();
 }
 
@@ -136,9 +154,9 @@ int rgbLedTest() {
   int row = beginScreen("- 三色灯", "请观察三色灯是否交替被点亮！");
   lightOpen();
   for (int led = 0; led < 3; ++led) {
-    lightSetRgb(led, true);
+    switchLed(led, true);
     usleep(1'000'000);
-    lightSetRgb(led, false);
+    switchLed(led, false);
   }
   row = uiPrint(row, kWhite, "三色灯测试结束！！");
   return askOperator("RGB", row);
@@ -174,11 +192,11 @@ int testLKBV(const Payload& data, std::span<uint8_t> reply) {
     case 0:
       return setBacklight(lightSetLCD, data[1]);
     case 2:
-      return setBacklight(lightSetButtons, data[1]);
+      return data[1] != 0 ? buttons.on([&] { return setBacklight(lightSetButtons, data[1]); }) : buttons.off();
     case 3:
-      return data[1] != 0 ? vibTurnOn(data[1]) : vibTurnOff();
+      return data[1] != 0 ? vibrator.on([&] { return vibTurnOn(data[1]); }) : vibrator.off();
     case 4:
-      return flashlightSetValue(data[1]);
+      return data[1] != 0x10 ? flashlight.on([&] { return flashlightSetValue(data[1]); }) : flashlight.off();
     case 5:
       return testOtg(data, reply);
     case 6:
@@ -186,7 +204,7 @@ int testLKBV(const Payload& data, std::span<uint8_t> reply) {
     case 7:
       return testTouchPanel(data[1], reply);
     case 9:
-      return lightSetRgb(data[1], data[2] == 1);
+      return switchLed(data[1], data[2] == 1);
     case kInteractive:
       return testWithOperator(data[1], reply);
     default:

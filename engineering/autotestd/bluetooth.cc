@@ -4,6 +4,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/switch.h"
 #include "engineering/chips/bluetooth_module.h"
 #include "engineering/little_endian.h"
 
@@ -69,15 +70,17 @@ int btOpen() {
   return adapter.waitUntil(true) ? 0 : -1;
 }
 
-void btClose() {
-  if (!adapter.module()) return;
+int btClose() {
+  if (!adapter.module()) return 0;
   adapter.module()->disable();
   if (adapter.waitUntil(false)) {
     logInfo("BT disable OK");
   } else {
     logError("BT disable Fail(%d)!", -1);
   }
+  return 0;
 }
+Switch bluetooth(btClose);
 
 void btAsyncInquire() {
   if (adapter.state().on) {
@@ -131,15 +134,14 @@ int testBT(const Payload& data, std::span<uint8_t> reply) {
   logInfo("BT Test CMD:%d", data[0]);
   switch (data[0]) {
     case 1:
-      return adapter.state().on ? 0 : btOpen();
+      return bluetooth.on([] { return adapter.state().on ? 0 : btOpen(); });
     case 2:
       return search();
     case 3:
     case 5:
       return putFirstDevice(reply, data[0] == 5);
     case 4:
-      btClose();
-      return 0;
+      return bluetooth.off();
     default:
       return 0;
   }

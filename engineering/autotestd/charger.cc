@@ -5,6 +5,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/switch.h"
 #include "engineering/chips/value_file.h"
 
 // Command 18: charging and its current.
@@ -22,6 +23,7 @@ int batEnableCharger(bool allow) {
   usleep(300'000);
   return written ? 0 : -1;
 }
+Switch charge_stop([] { return batEnableCharger(true); });
 
 int batGetRealTimeCurrent() {
   int sum = 0;
@@ -61,11 +63,11 @@ int testCharger(const Payload& data, std::span<uint8_t>) {
   logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
     case 1:
-      return batEnableCharger(true);
+      return charge_stop.off();
     case 2:
       return batStatus();
     case 3:
-      return batEnableCharger(false);
+      return charge_stop.on([] { return batEnableCharger(false); });
     default:
       return 0;
   }

@@ -25,6 +25,8 @@
 // of touch panel and sensors wait 20 s and judge themselves without one. When the daemon starts, these two have the
 // result 1 and the others 2.
 //
+// When the daemon ends, it switches off what the PC has left on, except for the screen, and charges the battery again.
+//
 //      payload                  reply                   what happens
 // 0    0                        text                    its version
 //      1                        -                       copies its log to /data/autotst.log from now on

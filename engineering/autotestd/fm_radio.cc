@@ -3,10 +3,12 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 #include "engineering/autotestd/audio.h"
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/switch.h"
 #include "engineering/autotestd/test_results.h"
 #include "engineering/little_endian.h"
 #include "platform/device.h"
@@ -26,7 +28,7 @@ enum RadioRequest : unsigned long {
   kStatus = 0xC004F547,
 };
 
-int device = -1;
+std::atomic<int> device = -1;
 
 // A 32-bit 0, then the frequency.
 int requestRadio(RadioRequest request, int frequency) {
@@ -37,7 +39,7 @@ int requestRadio(RadioRequest request, int frequency) {
 
 bool openDevice() {
   if (device < 0) device = open(platform::DevicePath("/dev/fm").c_str(), O_RDWR | O_CLOEXEC);
-  if (device < 0) logError("open err! fd = %d", device);
+  if (device < 0) logError("open err! fd = %d", device.load());
   return device >= 0;
 }
 
@@ -51,6 +53,7 @@ int Radio_Close() {
   device = -1;
   return std::min(result, 0);
 }
+Switch radio(Radio_Close);
 
 // A receiver that is on already stays so, for its next frequency.
 int Radio_Open(int frequency) {
@@ -81,6 +84,13 @@ int Radio_Play(int frequency) {
   audioCtrlWrite("handleFm=1");
   audioCtrlWrite("connect=16777216;FM_Volume=11");
   return 0;
+}
+
+int playStation(int frequency) {
+  if (Radio_Open(frequency) < 0) return -1;
+  if (Radio_Play(frequency) == 0) return 0;
+  Radio_Close();
+  return -1;
 }
 
 // Upwards from the given frequency to the next station.
@@ -134,10 +144,10 @@ int fmSeekScan(FmStation* station) {
 
 // Plays the first strong station for a moment. The radio is off afterwards in any case.
 int fmAutoTest(FmStation* station) {
-  if (Radio_Open(station->frequency) < 0) return -1;
+  if (radio.on([&] { return Radio_Open(station->frequency); }) < 0) return -1;
   const bool played =
       Radio_Tune(station->frequency) == 0 && fmSeekScan(station) == 0 && Radio_Play(station->frequency) == 0;
-  return Radio_Close() == 0 && played ? 0 : -1;
+  return radio.off() == 0 && played ? 0 : -1;
 }
 
 }  // namespace
@@ -145,15 +155,10 @@ int fmAutoTest(FmStation* station) {
 int testFM(const Payload& data, std::span<uint8_t>) {
   logInfo("data[0] = %d", data[0]);
   switch (data[0]) {
-    case 1: {
-      const int frequency = data[1] << 16 | data[2] << 8 | data[3];
-      if (Radio_Open(frequency) < 0) return -1;
-      if (Radio_Play(frequency) == 0) return 0;
-      Radio_Close();
-      return -1;
-    }
+    case 1:
+      return radio.on([&] { return playStation(data[1] << 16 | data[2] << 8 | data[3]); });
     case 2:
-      return Radio_Close() == 0 ? 0 : -1;
+      return radio.off() == 0 ? 0 : -1;
     case kInteractive: {
       found_station = {kLowest, 0};
       const int result = fmAutoTest(&found_station);

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <mutex>
 #include <string>
 
 #include "engineering/autotestd/daemon_log.h"
@@ -27,6 +28,7 @@ constexpr const char* kRgbLeds[] = {"/sys/class/leds/red", "/sys/class/leds/gree
 enum LightIndex { kBacklight, kKeyboard, kButtons, kLights };
 constexpr const char* kLightIds[kLights] = {LIGHT_ID_BACKLIGHT, LIGHT_ID_KEYBOARD, LIGHT_ID_BUTTONS};
 
+std::mutex mutex;  // for these two: the end of the daemon has a thread of its own
 const hw_module_t* module;
 light_device_t* lights[kLights];  // null for a light that the handset lacks
 
@@ -42,6 +44,7 @@ int setLight(LightIndex index, int brightness) {
 }
 
 int setLightOf(const char* name, LightIndex index, int brightness) {
+  const std::lock_guard<std::mutex> lock(mutex);
   if (!module || !lights[index]) {
     logError("No %s light device", name);
     return -1;
@@ -58,6 +61,7 @@ int setLightOf(const char* name, LightIndex index, int brightness) {
 }  // namespace
 
 int lightOpen() {
+  const std::lock_guard<std::mutex> lock(mutex);
   if (module) {
     logWarning("ligth alread opened!");
     return 0;
@@ -77,6 +81,7 @@ int lightOpen() {
 }
 
 void lightClose() {
+  const std::lock_guard<std::mutex> lock(mutex);
   if (module && module->dso) dlclose(module->dso);
   module = nullptr;
 }

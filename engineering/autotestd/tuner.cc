@@ -11,6 +11,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/switch.h"
 
 // Command 14: the television tuner. It is tested on one channel: whether it locks, how strong the signal is, and
 // whether the stream flows.
@@ -155,6 +156,7 @@ int isdbtClose() {
   MtvHAL_CloseDevice();
   return 0;
 }
+Switch tuner(isdbtClose);
 
 }  // namespace
 
@@ -162,7 +164,7 @@ int testMN8855x(const Payload& data, std::span<uint8_t> reply) {
   logInfo("test:%d", data[0]);
   switch (data[0]) {
     case 0:
-      return testISDBT();
+      return tuner.on(testISDBT);
     case 1:
       reply[0] = 1;
       return isdbtScanTest() == kChannel ? 1 : -1;
@@ -173,7 +175,7 @@ int testMN8855x(const Payload& data, std::span<uint8_t> reply) {
       return ratio > 5 ? 1 : -1;
     }
     case 3:
-      return isdbtClose();
+      return tuner.off();
     default:
       return -1;
   }

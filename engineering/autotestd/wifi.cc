@@ -4,6 +4,7 @@
 
 #include "engineering/autotestd/commands.h"
 #include "engineering/autotestd/daemon_log.h"
+#include "engineering/autotestd/switch.h"
 #include "engineering/chips/wifi_scanner.h"
 #include "engineering/little_endian.h"
 
@@ -18,6 +19,10 @@ void logScanner(const char* function, int, bool is_failure, const char* text) {
 }
 
 WifiScanner& scanner = *new WifiScanner(logScanner);
+Switch wifi([] {
+  scanner.wifiClose();
+  return 0;
+});
 
 // The first ten access points with 6 bytes each for the BSSID and, if asked for, 4 for the signal level.
 int putAccessPoints(std::span<uint8_t> reply, bool with_signal) {
@@ -41,7 +46,7 @@ int testWIFI(const Payload& data, std::span<uint8_t> reply) {
   logInfo("testWIFI cmd = %d", data[0]);
   switch (data[0]) {
     case 1:
-      return scanner.wifiOpen() == 0 ? 0 : -1;
+      return wifi.on([] { return scanner.wifiOpen(); }) == 0 ? 0 : -1;
     case 2:
       if (scanner.wifiGetStatus() & WifiScanner::kScanned) return 0;
       scanner.wifiAsyncScanAP();
@@ -50,8 +55,7 @@ int testWIFI(const Payload& data, std::span<uint8_t> reply) {
     case 5:
       return putAccessPoints(reply, data[0] == 5);
     case 4:
-      scanner.wifiClose();
-      return 0;
+      return wifi.off();
     default:
       return 0;
   }

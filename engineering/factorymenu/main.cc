@@ -27,8 +27,11 @@ int main() {
   gfx_flip();
   test_tel_init();
   sensor_start();
-  // Files made without the whole configuration would leave tests out for good.
-  if (configured) test_result_mkdir();
+  if (configured) {
+    test_result_mkdir();
+  } else {
+    show_bad_configuration();  // files made without all of it would leave tests out for good
+  }
   if (!read_bin()) show_no_result_file();
   show_root_menu();
 }

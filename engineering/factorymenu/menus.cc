@@ -55,14 +55,17 @@ std::string report_row(const TestItem& item) {
   return std::string(item.title + 2) + ":" + kStates[result < std::size(kStates) ? result : 0];
 }
 
-}  // namespace
-
-void show_no_result_file() {
+void warn(const char* text) {
   ui_clear_screen();
-  ui_print(2, kRed, "no result file");
+  ui_print(2, kRed, "%s", text);
   gfx_flip();
   sleep(2);
 }
+
+}  // namespace
+
+void show_bad_configuration() { warn("PCBA.conf missing or damaged, tests left out"); }
+void show_no_result_file() { warn("no result file"); }
 
 void show_root_menu() {
   std::vector<std::string> titles;

@@ -23,7 +23,8 @@ void show_phone_info_menu();
 void auto_all_test();
 void PCBA_auto_all_test();
 
-// Tells the operator that results are not kept.
+// Tell the operator, for a moment, that the tests are not all there and that results are not kept.
+void show_bad_configuration();
 void show_no_result_file();
 
 }  // namespace factorymenu

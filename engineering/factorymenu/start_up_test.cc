@@ -52,10 +52,13 @@ TEST_F(StartUpTest, KnowsTheConfigurationBeforeItListens) {
   EXPECT_TRUE(Shows("* orvessa factory test"));
 }
 
-TEST_F(StartUpTest, SaysWhenResultsAreNotKept) {
+TEST_F(StartUpTest, SaysWhenTestsAreLeftOutAndResultsNotKept) {
   handset_.Script("clock", "faster 0");
   handset_.Write("/system/etc/PCBA.conf", "0\t1\t\n1 1\n");
   menu_ = handset_.StartProgram(PROGRAM);
+  ASSERT_TRUE(Shows("PCBA.conf missing or")) << handset_.Output(menu_);
+  EXPECT_EQ(ColourAt(80 + 22), 0xFF0000u);
+  handset_.Script("clock", "faster 2");
   ASSERT_TRUE(Shows("no result file"));
   handset_.Script("clock", "faster 5");
   StartItem("> test lcd");
