@@ -132,6 +132,7 @@ class FFAVDemuxer : public FormatContext {
   int64_t data_start = 0;  // of the media bytes in the input
   Vector<AVIndexEntry2> index;
   int index_cursor = 0;
+  bool has_more = false;  // where read_packet has found none: it isn't at the end, and the next call goes on
   StringMap metadata;
   TxtSub text_subtitles;
   Teletext teletext;

@@ -167,9 +167,11 @@ int MpegtsDemuxer::probe(Stringr, const uint8_t*, int) {
 }
 
 PacketPtr MpegtsDemuxer::read_packet() {
+  constexpr int64_t kMaxBytes = 10 << 20;  // half-downloaded films may have nothing for long
   if (!input) return nullptr;
-  while (pending.empty() && read_block()) {
-  }
+  const int64_t limit = input->position() + kMaxBytes;
+  has_more = true;
+  while (pending.empty() && has_more && input->position() < limit) has_more = read_block();
   return nullptr;
 }
 
@@ -312,11 +314,10 @@ void MpegtsDemuxer::pes_filter(PidInfo& info, const uint8_t* start, const uint8_
   const int header_size = start[8];
   const uint8_t* payload = start + kPesHeader + header_size;
   if (start[0] != 0 || start[1] != 0 || start[2] != 1 || payload >= end) return;
-  int64_t pts = NO_TIME;
+  int64_t ticks = NO_TIME;
   if (start[7] & kHasTime && header_size >= kTimeSize) {
     MemInStream field(start + kPesHeader, kTimeSize);
-    const int64_t ticks = MpegClock::read(field);
-    pts = receiver ? ticks / MpegClock::kTicks : clock_.due(ticks, codec_type_of(stream.codec_id));
+    ticks = MpegClock::read(field);
   }
 
   const int stream_id = start[3];
@@ -329,14 +330,16 @@ void MpegtsDemuxer::pes_filter(PidInfo& info, const uint8_t* start, const uint8_
     suggest_codec(stream, is_aac ? CODEC_AAC : CODEC_MP2);
     stream.cut_frames = true;
   } else if (stream_id == 0xFA) {
-    payload = find_sl_payload(info, payload, end, &pts);
+    payload = find_sl_payload(info, payload, end, &ticks);
   }
   if (payload >= end) return;
   if (stream.codec_id != CODEC_AAC) stream.cut_frames = true;
 
   PacketPtr packet = packet_copy(payload, end - payload);
   packet->stream_index = stream.stream_index;
-  packet->pts = pts;
+  if (ticks != NO_TIME) {
+    packet->pts = receiver ? clock_.due_live(ticks) : clock_.due(ticks, codec_type_of(stream.codec_id));
+  }
   packet->errors = std::exchange(info.continuity_errors, 0);
   pending.append(std::move(packet));
 }

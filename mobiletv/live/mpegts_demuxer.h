@@ -112,9 +112,9 @@ class MpegtsDemuxer : public FFAVDemuxer {
   void collect_pes(PidInfo& info, const uint8_t* payload, const uint8_t* end, bool unit_start);
   void finish_pes(PidInfo& info);
   void pes_filter(PidInfo& info, const uint8_t* start, const uint8_t* end);
-  const uint8_t* find_sl_payload(PidInfo& info, const uint8_t* payload, const uint8_t* end, int64_t* pts);
+  const uint8_t* find_sl_payload(PidInfo& info, const uint8_t* payload, const uint8_t* end, int64_t* ticks);
   static int mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor& descriptor, const uint8_t* data, int size,
-                                 int64_t* pts);
+                                 int64_t* ticks);
 
   // ---- The receiver's choice of packets, as far as it has one
   void enable_default_sections();

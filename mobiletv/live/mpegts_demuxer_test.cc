@@ -219,6 +219,21 @@ TEST(MpegtsDemuxerTest, PrivateStreamsSayWhatTheyAre) {
   }
 }
 
+// Every 26 hours. B pictures go back across that moment, and sound comes to it later.
+TEST(MpegtsDemuxerTest, LiveTimesGoOnWhereTheSendersClockBeginsAnew) {
+  constexpr int64_t kWrap = int64_t{1} << 33;
+  OneStream television(0x1B, "", "");
+  for (const int64_t ticks : {kWrap - 1800, int64_t{1800}, kWrap - 900, int64_t{5400}, int64_t{0}}) {
+    television.stream.pes(0x200, pes_packet(0xE0, "picture", ticks));
+  }
+  PacketPtr packet = television.next_packet();
+  for (const int64_t time : {95443697, 95443737, 95443707, 95443777}) {
+    ASSERT_TRUE(packet);
+    EXPECT_EQ(packet->pts, time);
+    packet = television.demuxer->pending.take_first();
+  }
+}
+
 TEST(MpegtsDemuxerTest, CountsLostPacketsAndSkipsRepeatedOnes) {
   OneStream television(0x1B, "", "");
   EXPECT_FALSE(television.next_packet());

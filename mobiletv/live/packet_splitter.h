@@ -58,16 +58,16 @@ class PacketSplitter {
     while (at < limit) {
       // Any byte may look like the first one. Once the step is lost, the next packet has to confirm it.
       const int next = at + distance;
-      const bool begins = data[at] == kSync && (in_step_ || next >= size || data[next] == kSync);
-      if (begins && next > size) break;
-      in_step_ = begins;
-      if (begins) handle(data + at);
-      at = begins ? next : at + 1;
+      const bool may_begin = data[at] == kSync;
+      if (may_begin && (in_step_ ? next > size : next >= size)) break;
+      in_step_ = may_begin && (in_step_ || data[next] == kSync);
+      if (in_step_) handle(data + at);
+      at = in_step_ ? next : at + 1;
     }
     return at;
   }
 
   bool in_step_ = false;  // a packet ended just before
-  int held_ = 0;          // less than a packet's distance
+  int held_ = 0;          // a packet's distance at most
   uint8_t partial_[2 * 204];
 };

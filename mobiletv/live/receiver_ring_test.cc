@@ -28,7 +28,7 @@ TEST(ReceiverRingTest, LosesNothingButTheOldChannel) {
   int changes = 0;
   uint32_t expected = 0, earliest = 0;
   bool is_new_channel = false;
-  for (uint64_t received = 0; received < 10 * ReceiverRing::kSize;) {
+  for (uint64_t received = 0; received < 10 * ReceiverRing::kSize || changes == 0;) {
     const uint8_t* data;
     const int size = ring->peek(&data) & ~3;
     for (int at = 0; at < size; at += 4) {

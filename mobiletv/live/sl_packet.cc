@@ -12,7 +12,7 @@
 
 // Returns the length of the header; 0 for a packet that has nothing after it.
 int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor& descriptor, const uint8_t* data,
-                                       int size, int64_t* pts) {
+                                       int size, int64_t* ticks) {
   if (stream.codec_id == CODEC_NONE) stream.codec_id = codec_get_id(codec_mp4_tags, descriptor.object_type);
   if (!stream.extradata && descriptor.decoder_info) {
     stream.set_extradata(descriptor.decoder_info.get(), descriptor.decoder_info_size);
@@ -39,7 +39,8 @@ int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor
     if (has_decoding_time) bits.skip_bits(descriptor.time_stamp_length);
     if (has_display_time) {
       const uint64_t time = bits.get_long_bits(descriptor.time_stamp_length);
-      *pts = muldiv_round(time, 1000, descriptor.time_stamp_resolution);
+      const uint64_t milliseconds = muldiv_round(time, 1000, descriptor.time_stamp_resolution);
+      *ticks = milliseconds * MpegClock::kTicks % MpegClock::kWrap;
     }
     bits.skip_bits(descriptor.au_length);
     if (has_bitrate) bits.skip_bits(descriptor.instant_bitrate_length);
@@ -47,11 +48,12 @@ int MpegtsDemuxer::mp4_parse_sl_packet(FFAVStream& stream, const Mp4EsDescriptor
   return std::min((bits.position() + 7) / 8, size);
 }
 
-const uint8_t* MpegtsDemuxer::find_sl_payload(PidInfo& info, const uint8_t* payload, const uint8_t* end, int64_t* pts) {
+const uint8_t* MpegtsDemuxer::find_sl_payload(PidInfo& info, const uint8_t* payload, const uint8_t* end,
+                                              int64_t* ticks) {
   if (const MpegtsService* service = find_service(program_number_)) {
     for (const Mp4EsDescriptor& descriptor : service->es_descriptors) {
       if (descriptor.es_id != info.es_id) continue;
-      return payload + mp4_parse_sl_packet(*info.stream, descriptor, payload, end - payload, pts);
+      return payload + mp4_parse_sl_packet(*info.stream, descriptor, payload, end - payload, ticks);
     }
   }
   return end;

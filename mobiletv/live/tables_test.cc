@@ -141,6 +141,7 @@ TEST(TablesTest, NetworkDecidesAboutJapaneseText) {
     av_flags |= forced ? AV_FLAG_ARIB_TEXT : 0;
     Television television;
     television.stream.section(0x11, 0x42, 1, services(service(1, name)));
+    television.stream.section(0, 0, 1, program(1, 0x101));
     television.feed();
     EXPECT_EQ(television.names(), forced ? "日本１|"
                                          : "F|K\\\x0E"

@@ -30,6 +30,13 @@ void log_message(const char* title, uint32_t colour, const char* utf8, int size)
 
 bool same(Stringr a, Stringr b) { return a.in_list(b, Stringr::LIST_EQUAL_NOCASE); }
 
+// The text's first part that isn't empty.
+String first_part(Stringr text, Stringr separators) {
+  StringList parts;
+  parts.tokenify(text, separators);
+  return parts.count() > 0 ? parts[0] : String();
+}
+
 // What the text has behind "key=", up to a ";".
 String parameter(Stringr text, Stringr key) {
   StringList parts;
@@ -208,18 +215,15 @@ void RtspDemuxer::read_headers(Stringr headers, Reply* reply) {
     if (line.in_list(version, Stringr::LIST_BEGINS_NOCASE)) reply->status = atoi_t(line.units() + version.length());
     const int colon = line.find(u":"_s);
     if (colon < 0) continue;
-    const String name = line.part(0, colon);
-    StringList values;
-    values.tokenify(line.part(colon + 1, line.length()), u" \t"_s);
-    if (values.count() == 0) continue;
-    const String &value = values[0], rest = line.part(colon + 1, line.length());
-    if (same(name, u"CSeq"_s)) reply->number = atoi_t(value.units());
-    if (same(name, u"Content-Length"_s)) reply->content_length = atoi_t(value.units());
-    if (same(name, u"Content-Type"_s)) reply->content_type = value;
-    if (same(name, u"Content-Base"_s)) reply->content_base = value;
-    if (same(name, u"Session"_s)) reply->session = rest;
-    if (same(name, u"Transport"_s)) reply->transport = rest;
-    if (same(name, u"RTP-Info"_s)) reply->rtp_info = rest;
+    const String name = line.part(0, colon), value = line.part(colon + 1, line.length());
+    const String word = first_part(value, u" \t"_s);
+    if (same(name, u"CSeq"_s)) reply->number = atoi_t(word.units());
+    if (same(name, u"Content-Length"_s)) reply->content_length = atoi_t(word.units());
+    if (same(name, u"Content-Type"_s)) reply->content_type = first_part(word, u";"_s);  // it may name a charset
+    if (same(name, u"Content-Base"_s)) reply->content_base = word;
+    if (same(name, u"Session"_s)) reply->session = value;
+    if (same(name, u"Transport"_s)) reply->transport = value;
+    if (same(name, u"RTP-Info"_s)) reply->rtp_info = value;
   }
 }
 
@@ -232,10 +236,9 @@ void RtspDemuxer::take_reply(const Reply& reply, const uint8_t* body) {
   }
   transport_ = reply.transport;
   rtp_info_ = reply.rtp_info;
-  if (reply.session.empty()) return;
-  StringList parts;
-  parts.tokenify(reply.session, u"; \t"_s);
-  if (parts.count() > 0) session_ = parts[0];
+  const String session = first_part(reply.session, u"; \t"_s);
+  if (session.empty()) return;
+  session_ = session;
   const int timeout = atoi_t(parameter(reply.session, u"timeout="_s).units());
   if (timeout > 0) keep_alive_interval_ = int64_t{timeout} * 1000 / 2;
 }

@@ -106,7 +106,8 @@ class ScriptedServer {
           "RTSP/1.0 404 Not Found\r\nCSeq: 0\r\n\r\nRTSP/1.0 200 OK\r\nCSeq: " + std::to_string(number) + "\r\n";
       if (method == "SETUP") reply += "Session: 7A;timeout=1\r\n";
       if (method == "DESCRIBE") {
-        reply += "Content-Type: application/sdp\r\nContent-Length: " + std::to_string(sdp_.size()) + "\r\n";
+        reply +=
+            "content-type:application/sdp; charset=utf-8\r\nContent-Length: " + std::to_string(sdp_.size()) + "\r\n";
       }
       if (method == "PLAY") reply += headers_of_play_;
       reply += "\r\n" + (method == "DESCRIBE" ? sdp_ : "");
