@@ -273,7 +273,7 @@ void AacChannelReader::dequantise(SingleChannelElement* channel) {
   });
 }
 
-// Random lines whose squares add up to the square of the level.
+// Perceptual noise substitution (PNS): random lines whose squares add up to the square of the level.
 void AacChannelReader::make_noise(int sf, int32_t* lines, int count) {
   int64_t energy = 1;
   for (int i = 0; i < count; ++i) {

@@ -418,7 +418,8 @@ int AmrnbDecoder::smooth_pulse_gain(int subframe) {
   return (int64_t{gain} * share + mean * (65536 - share)) >> 16;
 }
 
-// Few pulses sound harsh: where there is no strong pitch, a filter that leaves their loudness spreads them out.
+// Anti-sparseness: few pulses sound harsh, so where there is no strong pitch, a filter that leaves their loudness
+// spreads them out.
 void AmrnbDecoder::disperse(int gain, int32_t* pulses) {
   enum Strength { STRONG, MEDIUM, NONE };
   if (mode_ == MODE_7k4 || mode_ == MODE_10k2 || mode_ == MODE_12k2) return;

@@ -268,7 +268,8 @@ void CookDecoder::decode_vectors(const COOKSubpacket& subpacket, const int* leve
   }
 }
 
-// The lower subbands of both channels alternate. The higher ones are common to them, with a share for each.
+// Joint stereo: the lower subbands of both channels alternate. The higher ones are common to them, with a share for
+// each.
 void CookDecoder::joint_decode(const COOKSubpacket& subpacket, int32_t* first, int32_t* second) {
   const int start = subpacket.joint_start, coupling_bits = subpacket.coupling_bits;
   int shares[20] = {};

@@ -12,7 +12,7 @@
 
 namespace {
 
-// The first subband that both channels share.
+// Intensity stereo: the first subband that both channels share.
 int shared_from(const MpaHeader& header, int subbands) {
   return header.joint_stereo ? std::min((header.mode_extension + 1) * 4, subbands) : subbands;
 }

@@ -32,6 +32,13 @@ struct PixelFormat2 {
   constexpr int chroma_shift_y() const { return code >> 20 & 15; }
   constexpr int chroma_stride_shift() const { return code >> 24 & 15; }
   constexpr int chroma_step_shift() const { return code >> 28; }
+
+  // The bytes from a chroma line to the next, where those of luma have this distance. Where lines are as long as an odd
+  // width, the last pixel has chroma samples of its own.
+  constexpr int chroma_linesize(int linesize) const {
+    const int shared = 1 << chroma_shift_x();
+    return ((linesize + shared - 1) & -shared) >> chroma_stride_shift();
+  }
 };
 
 constexpr PixelFormat2 PIX_GREY = 0x820;

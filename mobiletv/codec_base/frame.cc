@@ -111,18 +111,17 @@ void fill_planar(PixelFormat2 format, uint8_t** planes, int linesize, int height
   if (format.planes() < 2) return;
   planes[1] = planes[0] + linesize * height;
   if (format.planes() < 3) return;
-  const int shift = format.chroma_shift_x();
+  const int shift = format.chroma_shift_x(), rows = ceil_shift(height, format.chroma_shift_y());
   const bool side_by_side = format.chroma_stride_shift() != shift;
-  planes[2] = planes[1] + (linesize >> shift) * (side_by_side ? 1 : ceil_shift(height, format.chroma_shift_y()));
+  planes[2] = planes[1] + (side_by_side ? linesize >> shift : format.chroma_linesize(linesize) * rows);
   if (format & PIX_SWAPPED_CHROMA) std::swap(planes[1], planes[2]);
 }
 
 int64_t planar_size(PixelFormat2 format, int linesize, int height) {
   const int64_t luma = int64_t{linesize} * height;
   if (format.planes() < 2) return luma;
-  const int shift = format.chroma_shift_x();
-  const bool separate = format.planes() > 2 && format.chroma_stride_shift() == shift;
-  return luma + int64_t{separate ? 2 * (linesize >> shift) : linesize} * ceil_shift(height, format.chroma_shift_y());
+  const bool separate = format.planes() > 2 && format.chroma_stride_shift() == format.chroma_shift_x();
+  return luma + int64_t{separate + 1} * format.chroma_linesize(linesize) * ceil_shift(height, format.chroma_shift_y());
 }
 
 bool set_picture_size(CodecContext& context, int64_t coded_width, int64_t coded_height) {

@@ -239,6 +239,17 @@ TEST(PictureFilesTest, FilmsOfPhonesStandUpright) {
   expect_ffmpeg_pictures(files);
 }
 
+// Each container and layout fills up the lines in its own way.
+TEST(PictureFilesTest, PlainFilmsOfOddSizes) {
+  for (const char* film : {"yuv420p.avi", "yuv422p.mkv", "nv12.avi", "yuyv422.mkv", "rgb24.mov"}) {
+    const std::string format(film, strchr(film, '.'));
+    const std::string path =
+        make_clip(film, kScene + "-vf gblur=5,format=rgb24,crop=53:37 -frames:v 1 -c:v rawvideo -pix_fmt " + format);
+    const std::string expected = output_of("ffmpeg -v error -i " + path + " -f rawvideo -pix_fmt rgb24 -");
+    EXPECT_LE(mean_difference(read_picture(path), expected), 5) << film;
+  }
+}
+
 TEST(PictureFilesTest, TiffInAllOrientations) {
   const std::string plain = make_clip("plain.tiff", kScene + "-frames:v 1 -pix_fmt rgb24 -compression_algo raw");
   const std::string upright = read_picture(plain);

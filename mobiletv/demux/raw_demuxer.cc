@@ -78,7 +78,7 @@ int RawVideoDemuxer::probe(Stringr name, const uint8_t*, int) {
     stream.width = first;
     stream.height = second;
     stream.pix_fmt2 = is_rgba ? PIX_RGBA : PIX_YUV420_COMPACT;
-    chunk_size_ = is_rgba ? first * second * 4 : first * second + 2 * (first / 2) * (second / 2);
+    chunk_size_ = planar_size(stream.pix_fmt2, first * stream.pix_fmt2.bits() / 8, second);
     time_step_ = kPictureTime;
   }
   stream.codec_type = codec_type_of(stream.codec_id);

@@ -13,6 +13,7 @@ TEST(RawDemuxerTest, TakesTheFormatFromTheExtension) {
   };
   const std::string zeros(300000, 0);
   for (const Case& c : {Case{"176x144", CODEC_RAW, PIX_YUV420_COMPACT, 38016, 33},
+                        {"33x17", CODEC_RAW, PIX_YUV420_COMPACT, 867, 33},
                         {"176X144", CODEC_NONE, 0, 0, 0},
                         {"10x20rgba32", CODEC_RAW, PIX_RGBA, 800, 33},
                         {"8000x1ch", CODEC_PCM_S16LE, 0, 2048, NO_TIME},

@@ -23,7 +23,7 @@ std::string read_shown(const CodecContext& video) {
   if (format.is_palette()) read(1, 256 * sizeof(uint32_t), 1, 0);
   for (int i = 1; i < format.planes(); ++i) {
     read(i, shifted(video.width, format.chroma_shift_x()) << format.chroma_step_shift(),
-         shifted(video.height, format.chroma_shift_y()), video.out_linesize >> format.chroma_stride_shift());
+         shifted(video.height, format.chroma_shift_y()), format.chroma_linesize(video.out_linesize));
   }
   return picture;
 }

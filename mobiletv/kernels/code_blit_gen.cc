@@ -42,8 +42,8 @@ class BlitContext {
       if (i > 0) {
         copy.bytes = blit_samples(config_.dst_width, format.chroma_shift_x()) << format.chroma_step_shift();
         copy.lines = blit_samples(config_.dst_height, format.chroma_shift_y());
-        copy.dst_stride >>= format.chroma_stride_shift();
-        copy.src_stride >>= config_.src_format.chroma_stride_shift();
+        copy.dst_stride = format.chroma_linesize(copy.dst_stride);
+        copy.src_stride = config_.src_format.chroma_linesize(copy.src_stride);
         to += config_.dst_distance[i - 1];
         from += config_.src_distance[i - 1];
       }

@@ -24,7 +24,7 @@ BlitPicture::BlitPicture(PixelFormat2 format, int step, int stride, const int32_
     if (bits != 8 || interleaved != (count == 2)) return;
     if (format.is_yuv()) kind = YUV;
     if (format.is_rgb() && count > 2) kind = PLANAR_RGB;
-    planes[1] = {distance[0], step << interleaved, stride >> format.chroma_stride_shift(), format.chroma_shift_x(),
+    planes[1] = {distance[0], step << interleaved, format.chroma_linesize(stride), format.chroma_shift_x(),
                  format.chroma_shift_y()};
     planes[2] = planes[1];
     planes[2].offset += interleaved ? step : distance[1];

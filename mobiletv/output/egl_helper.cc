@@ -167,7 +167,7 @@ int EGLHelper::update_frame(const VideoPicture& picture) {
       planes_[i] = create_smooth_texture();
       glTexImage2D(GL_TEXTURE_2D, 0, GL_LUMINANCE, width, height, 0, GL_LUMINANCE, GL_UNSIGNED_BYTE, nullptr);
     }
-    upload_plane(picture.planes[i], picture.linesize >> (i ? format.chroma_stride_shift() : 0), width, height);
+    upload_plane(picture.planes[i], i ? format.chroma_linesize(picture.linesize) : picture.linesize, width, height);
   }
   glActiveTexture(GL_TEXTURE0);
   check_error("glTexSubImage2D");

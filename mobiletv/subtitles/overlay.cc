@@ -116,12 +116,8 @@ int find_samples(const CodecContext& video, Samples* samples) {
   const bool two_planes = format.planes() == 2;
   for (int i = 0; i < 2; ++i) {
     uint8_t* const first = two_planes ? planes[1] + (i ^ format.is_reversed()) : planes[1 + i];
-    samples[1 + i] = {first,
-                      stride >> format.chroma_stride_shift(),
-                      1 << format.chroma_step_shift(),
-                      1,
-                      format.chroma_shift_x(),
-                      format.chroma_shift_y()};
+    const int linesize = format.chroma_linesize(stride), step = 1 << format.chroma_step_shift();
+    samples[1 + i] = {first, linesize, step, 1, format.chroma_shift_x(), format.chroma_shift_y()};
   }
   return 3;
 }

@@ -30,14 +30,15 @@ int RawDecoder::codec_frame(const uint8_t* data, int size) {
   const PixelFormat2 format = context->pix_fmt2;
   const int height = context->coded_height;
   const bool from_bottom = context->codec_id == CODEC_RAW_DIB && format.planes() == 1;
-  int linesize = (context->coded_width * format.bits() + 7) / 8;
-  if (from_bottom) linesize = (linesize + 3) & ~3;
+  const bool shares_colours = format.planes() == 1 && format.is_yuv() && format.bits() == 16;  // by two pixels
+  const bool is_quicktime = context->codec_tag == fourcc("raw ");
+  const int unit = from_bottom || shares_colours ? 4 : is_quicktime ? 2 : 1;
+  const int linesize = ((context->coded_width * format.bits() + 7) / 8 + unit - 1) & -unit;
   if (planar_size(format, linesize, height) > size) return -1;
 
-  // QuickTime's pixels of 32 bits begin with their opacity.
-  const bool skips_opacity = context->codec_tag == fourcc("raw ") && format == PIX_RGBA;
   AVFrame2 picture;
-  picture.planes[0] = const_cast<uint8_t*>(data) + skips_opacity;
+  picture.planes[0] = const_cast<uint8_t*>(data);
+  if (is_quicktime && format == PIX_RGBA) ++picture.planes[0];  // its pixels begin with their opacity
   picture.linesize = linesize;
   if (from_bottom) {
     picture.planes[0] += (height - 1) * linesize;

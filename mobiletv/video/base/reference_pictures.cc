@@ -10,27 +10,26 @@ bool ReferencePictures::take_frames(CodecContext& context, int width, int height
                      [&](AVFrame2& frame) { return avcodec_get_frame(context, width, height, &frame) == 0; });
 }
 
-void ReferencePictures::begin(int picture_type) {
-  if (picture_type == PICTURE_B) {
-    current = kB;
-    return;
+void ReferencePictures::begin(CodecContext& context, int picture_type) {
+  const auto is_shown = [&](int frame) { return frames[frame].planes[0] == context.out_data[0]; };
+  current = kB;
+  if (picture_type != PICTURE_B) {
+    const bool overwrites_shown = count_ == 0 && is_shown(past);  // and nothing comes out instead
+    if (!overwrites_shown) std::swap(past, future);
+    current = future;
+    count_ = std::min(count_ + 1, 2);
   }
-  const bool overwrites_shown = count_ == 0 && past == shown_;  // and nothing comes out instead
-  if (!overwrites_shown) std::swap(past, future);
-  current = future;
-  count_ = std::min(count_ + 1, 2);
+  if (is_shown(current)) std::copy_n(frames[past].planes, 3, context.out_data);
 }
 
-const AVFrame2* ReferencePictures::shown(bool reorders) {
+const AVFrame2* ReferencePictures::shown(bool reorders) const {
   const bool waits = current != kB && reorders;
   if ((waits || current == kB) && !complete()) return nullptr;
-  shown_ = waits ? past : current;
-  return &frames[shown_];
+  return &frames[waits ? past : current];
 }
 
 bool ReferencePictures::drain(CodecContext& context) {
   if (std::exchange(count_, 0) == 0) return false;
-  shown_ = future;
   context.set_output(frames[future]);
   return true;
 }

@@ -17,12 +17,12 @@ class ReferencePictures {
   bool take_frames(CodecContext& context, int width, int height, int count = 3);
 
   // The next picture becomes `current`. It is `future`, too, if others may be predicted from it; its frame still has
-  // the samples of an older picture.
-  void begin(int picture_type);
+  // the samples of an older picture. If that one is on the screen, the reference before stands in until another is.
+  void begin(CodecContext& context, int picture_type);
 
   // What is to be shown once `current` is decoded; null when there is nothing yet. Without `reorders`, the stream has
   // no B pictures and none waits.
-  const AVFrame2* shown(bool reorders);
+  const AVFrame2* shown(bool reorders) const;
   // At the end of the stream: puts out the picture that still waits. False when there is none.
   bool drain(CodecContext& context);
 
@@ -36,6 +36,5 @@ class ReferencePictures {
 
  private:
   static constexpr int kB = 2;
-  int count_ = 0;   // of references since the start, as far as it matters
-  int shown_ = -1;  // the index of what came out last
+  int count_ = 0;  // of references since the start, as far as it matters
 };

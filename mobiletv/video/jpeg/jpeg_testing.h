@@ -25,6 +25,7 @@ struct JpegOptions {
   int others = 1;   // blocks of the other colours in an MCU, across
   int quality = 95;
   bool coarse_black = false;  // like the other colours, not like the first
+  bool many_scans = false;    // progressive: one for each coefficient
 };
 
 inline JpegSamples make_samples(int width, int height, int components) {
@@ -62,6 +63,12 @@ inline std::vector<uint8_t> write_jpeg(JpegSamples picture, const JpegOptions& o
   }
   jpeg.restart_interval = options.restart;
   if (options.progressive) jpeg_simple_progression(&jpeg);
+  std::vector<jpeg_scan_info> scans = {{3, {0, 1, 2}, 0, 0, 0, 0}};
+  for (int i = 0; i < 3 * 63; ++i) scans.push_back({1, {i / 63}, i % 63 + 1, i % 63 + 1, 0, 0});
+  if (options.many_scans) {
+    jpeg.scan_info = scans.data();
+    jpeg.num_scans = scans.size();
+  }
   jpeg_start_compress(&jpeg, TRUE);
   while (jpeg.next_scanline < jpeg.image_height) {
     JSAMPROW line = &picture.samples[jpeg.next_scanline * picture.width * picture.components];

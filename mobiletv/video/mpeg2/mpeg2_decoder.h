@@ -21,7 +21,6 @@ class Mpeg2Decoder : public Decoder {
   bool set_size();
   bool is_second_field() const;
   bool is_skipped() const;
-  void keep_whole_picture();
   int show(const AVFrame2* frame, int size);
 
   Mpeg2Headers headers_;

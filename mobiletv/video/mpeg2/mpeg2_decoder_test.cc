@@ -64,7 +64,12 @@ TEST(Mpeg2DecoderTest, FieldsAndAllTypesOfMotionAreThoseOfTheLibrary) {
   EXPECT_GT(least_psnr(stream.pictures, decode_plainly(AV_CODEC_ID_MPEG2VIDEO, frames)), 45);
 }
 
-// The screen may ask for the last picture again while a frame has but one field.
+// The screen may ask for the last picture again at any time.
+bool is_whole(const TestPicture& shown, const std::vector<TestPicture>& pictures) {
+  return std::any_of(pictures.begin(), pictures.end(),
+                     [&](const TestPicture& whole) { return whole.samples == shown.samples; });
+}
+
 TEST(Mpeg2DecoderTest, BetweenFieldsAWholePictureIsThere) {
   Mpeg2Writer writer(7, 10);
   Mpeg2Stream stream;
@@ -78,10 +83,7 @@ TEST(Mpeg2DecoderTest, BetweenFieldsAWholePictureIsThere) {
     linesize = stream.context.out_linesize;
   }
   EXPECT_EQ(between.size(), 5u);
-  for (const TestPicture& picture : between) {
-    EXPECT_TRUE(std::any_of(stream.pictures.begin(), stream.pictures.end(),
-                            [&](const TestPicture& whole) { return whole.samples == picture.samples; }));
-  }
+  for (const TestPicture& picture : between) EXPECT_TRUE(is_whole(picture, stream.pictures));
 }
 
 std::vector<PacketPtr> encode_small(const char* options) { return encode_video({"mpeg2video", 96, 80, 8, options}); }
@@ -124,6 +126,21 @@ uint8_t& unit_byte(FFAVPacket& packet, int code, int index) {
   while (unit.next() && unit.code != code) {
   }
   return packet.data()[unit.data - packet.data() + index];
+}
+
+TEST(Mpeg2DecoderTest, BehindARefusedHeaderAWholePictureIsThere) {
+  for (const char* options : {"bf=0", "bf=2"}) {  // the fourth picture is a P or a B picture
+    const std::vector<PacketPtr> packets = encode_small(options);
+    Mpeg2Stream sound, stream;
+    for (const PacketPtr& packet : packets) sound.decode(*packet);
+    for (int i = 0; i < 3; ++i) stream.decode(*packets[i]);
+    const int linesize = stream.context.out_linesize;
+    unit_byte(*packets[3], MPEG2_FIRST_SLICE + 2, 1) = 0;  // as a picture's header, it has no type
+    unit_byte(*packets[3], MPEG2_FIRST_SLICE + 2, -1) = MPEG2_PICTURE;
+    EXPECT_EQ(stream.decode(*packets[3]), -1);
+    stream.context.out_linesize = linesize;
+    EXPECT_TRUE(is_whole(copy_output(stream.context), sound.pictures)) << options;
+  }
 }
 
 TEST(Mpeg2DecoderTest, RefusesHeadersThatItCannotDecode) {

@@ -42,7 +42,7 @@ bool Mpeg4Decoder::mpeg4_decode_picture_header(const uint8_t* data, int size, Bi
 int Mpeg4Decoder::codec_frame(const uint8_t* data, int size) {
   BitInStream bits;
   if (!mpeg4_decode_picture_header(data, size, &bits) || !set_size()) return -1;
-  pictures_.begin(headers_.picture.type);
+  pictures_.begin(*context, headers_.picture.type);
   const PicturePlanes planes(pictures_.frames[pictures_.current], width_, height_, 16);
   macroblocks_.decode_picture(bits, headers_, planes, {pictures_.frames[pictures_.past], width_, height_, 16});
   draw_edges(planes);

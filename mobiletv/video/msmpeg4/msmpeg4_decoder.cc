@@ -18,7 +18,7 @@ int Msmpeg4Decoder::codec_init() {
 int Msmpeg4Decoder::codec_frame(const uint8_t* data, int size) {
   BitInStream bits(data, size);
   if (!headers_.decode_picture_header(bits)) return -1;
-  pictures_.begin(headers_.picture.type);
+  pictures_.begin(*context, headers_.picture.type);
   const PicturePlanes picture(pictures_.frames[pictures_.current], width_, height_, 16);
   const PicturePlanes reference(pictures_.frames[pictures_.past], width_, height_, 16);
   bool complete = true;

@@ -51,7 +51,7 @@ bool Rv34Decoder::set_size(const Rv34SliceInfo& info) {
 }
 
 void Rv34Decoder::begin_picture(const Rv34SliceInfo& info) {
-  pictures_.begin(info.type);
+  pictures_.begin(*context, info.type);
   picture_ = &details_[pictures_.current];
   picture_->type = info.type;
   picture_->timestamp = info.timestamp;
