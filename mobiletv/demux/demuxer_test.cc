@@ -96,12 +96,16 @@ TEST(DemuxerTest, GoesBackToAKeyFrame) {
                                      "-c:v mpeg4 -force_key_frames 10,20,45 -g 999 -c:a aac");
   const std::string song = make_clip("song.mp4", "-t 0.1 -i " + film + " -i " + film + " -map 0:v -map 1:a -c copy");
   const std::string titles = write_file("titles.srt", "1\n00:00:18,000 --> 00:00:19,000\nHello\n\n");
+  const std::string reordered = make_clip(
+      "b_pictures.mp4", "-f lavfi -i testsrc2=size=64x48:rate=5:duration=8 -c:v libx264 -bf 2 -force_key_frames 4");
   struct Case {
     std::string file;
     int64_t time, found;
   };
   for (const Case& c : {Case{film, 19900, 10000},
                         {film, 20000, 20000},
+                        {reordered, 3800, 0},  // the next key frame is decoded already, but shown later
+                        {reordered, 4000, 4000},
                         {film, 44000, 20000},
                         {film, 0, 0},
                         {make_clip("keys.avi", "-i " + film + " -c:v copy -c:a mp2"), 19900, 10000},

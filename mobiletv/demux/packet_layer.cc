@@ -97,6 +97,8 @@ void complete_time(const FFAVStream& stream, StreamParseState& state, FFAVPacket
       const bool is_gap = state.frame_duration_us && duration > 4 * state.frame_duration_us;  // where films are joined
       if (!is_gap) state.frame_duration_us = std::clamp<int64_t>(duration, kShortestFrame, kLongestFrame);
     }
+    // After a jump, the first packet may begin within a picture's headers, and have the time of the one behind it.
+    if (state.base_pts == NO_TIME && state.frame_duration_us) state.guessed_pts = frame.pts;
     state.base_pts = frame.pts;
     state.frame_count = 0;
   }

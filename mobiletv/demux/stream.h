@@ -46,7 +46,7 @@ struct StreamParseState {
   int frame_count = 0;  // since base_pts
   int64_t base_pts = NO_TIME;
   int64_t ref_pts = NO_TIME;      // held back from the last reference picture
-  int64_t guessed_pts = NO_TIME;  // made up for the first picture: nothing is measured from it
+  int64_t guessed_pts = NO_TIME;  // of the first picture, if it may be wrong: nothing is measured from it
   int frame_duration_us = 0;      // measured; 0: not yet
 
   uint32_t errors_since_key = 0;
