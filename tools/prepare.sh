@@ -21,7 +21,8 @@ install_missing_packages() {
   mkdir -p build
   export DEBIAN_FRONTEND=noninteractive
   { apt-get update -q && apt-get install -q -y --no-install-recommends "${missing[@]}"; } </dev/null >build/install.log 2>&1 ||
-    { tail -n 20 build/install.log >&2; fail "the packages could not be installed (build/install.log has the whole story)"; }
+    { tail -n 20 build/install.log >&2
+      fail "the packages could not be installed ($PWD/build/install.log has the whole story)"; }
 }
 
 # build PRESET [TARGET...]
@@ -32,7 +33,7 @@ build() {
   mkdir -p build
   { cmake --preset "$preset" && cmake --build "build/$preset" --target "${@:-all}"; } >"build/$preset.log" 2>&1 ||
     { grep -m 20 -A 8 -E 'error: |CMake Error|FAILED: ' "build/$preset.log" >&2 || tail -n 30 "build/$preset.log" >&2
-      fail "the $preset build failed (build/$preset.log has the whole story)"; }
+      fail "the $preset build failed ($PWD/build/$preset.log has the whole story)"; }
 }
 
 # Another clone's compilations are as good as this one's.

@@ -49,7 +49,7 @@ class CplogdTest : public testing::Test {
   // A client of the control socket, as soon as it is there. Open until the test ends.
   int Connect() {
     int client = -1;
-    EXPECT_TRUE(platform::Eventually([&] {
+    EXPECT_TRUE(handset_.WaitFor(daemon_, [&] {
       client = socket_local_client("cplogd", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
       return client >= 0;
     })) << handset_.Output(daemon_);

@@ -65,14 +65,14 @@ class MenuTest : public testing::Test {
   void PressAndWait(int key) const {
     const size_t before = LogLines("ui_wait_key is").size();
     PressKey(key);
-    EXPECT_TRUE(platform::Eventually([&] { return LogLines("ui_wait_key is").size() > before; }));
+    EXPECT_TRUE(handset_.WaitFor(menu_, [&] { return LogLines("ui_wait_key is").size() > before; }));
   }
 
   // Chooses the item in the list of the phone's single tests, from there or from the root menu.
   void StartItem(const std::string& title) {
     const std::string root = "* orvessa factory test", list = "* phone test item";
     std::string menu;
-    ASSERT_TRUE(platform::Eventually([&] { return (menu = Title()) == root || menu == list; }));
+    ASSERT_TRUE(handset_.WaitFor(menu_, [&] { return (menu = Title()) == root || menu == list; }));
     if (menu == root) Choose("> phone single test item");
     ASSERT_TRUE(Shows(list));
     Choose(title);
@@ -95,7 +95,7 @@ class MenuTest : public testing::Test {
 
   // Waits until the title or a row contains the text.
   bool Shows(const std::string& text) const {
-    return platform::Eventually([&] {
+    return handset_.WaitFor(menu_, [&] {
       const platform::Picture picture = handset_.ShownPicture();
       std::vector<std::string> rows = RowsOf(picture), menu_rows = MenuRowsOf(picture);
       rows.insert(rows.end(), menu_rows.begin(), menu_rows.end());
@@ -107,7 +107,7 @@ class MenuTest : public testing::Test {
   // Waits until a test shows the text and asks the operator.
   void WaitForQuestion(const std::string& text) {
     ASSERT_TRUE(Shows(text)) << handset_.Output(menu_);
-    ASSERT_TRUE(platform::Eventually([&] { return LogLines("waite key").size() > asked_; }));
+    ASSERT_TRUE(handset_.WaitFor(menu_, [&] { return LogLines("waite key").size() > asked_; }));
     asked_ = LogLines("waite key").size();
   }
 
@@ -138,7 +138,7 @@ class MenuTest : public testing::Test {
 
   // Waits until the result file has that result for the test.
   bool Records(int id, int result, const char* file = kPhoneResults) const {
-    return platform::Eventually([&] {
+    return handset_.WaitFor(menu_, [&] {
       const std::string records = handset_.Read(file);
       return records.size() == 4 * kTestIds && records[4 * id + 3] == result;
     });

@@ -2,6 +2,7 @@
 
 #include <cutils/sockets.h>
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -45,7 +46,8 @@ TEST_F(StartUpTest, KnowsTheConfigurationBeforeItListens) {
   const std::string config = handset_.Path("/system/etc/PCBA.conf");
   ASSERT_EQ(mkfifo(config.c_str(), 0600), 0);
   menu_ = handset_.StartProgram(PROGRAM);
-  const int writer = open(config.c_str(), O_WRONLY | O_CLOEXEC);  // returns when the program reads
+  int writer;  // opens when the program reads
+  handset_.WaitFor(menu_, [&] { return (writer = open(config.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC)) >= 0; });
   usleep(200'000);
   EXPECT_TRUE(std::filesystem::is_empty(handset_.Path("/dev/input/event0")));
   close(writer);
@@ -71,6 +73,8 @@ TEST_F(StartUpTest, WaitsForAModemThatTheKernelSwitchedOff) {
   handset_.Write("/proc/cmdline", "console=ttyS1 lcd_modem=on modem=shutdown\n");
   const int server = socket_local_server("control_modem", ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
   menu_ = handset_.StartProgram(PROGRAM);
+  pollfd wait = {server, POLLIN, 0};
+  handset_.WaitFor(menu_, [&] { return poll(&wait, 1, 0) > 0; });
   close(accept(server, nullptr, nullptr));  // it tries again
   const int daemon = accept(server, nullptr, nullptr);
   EXPECT_EQ(send(daemon, "Modem Blocked", 13, 0), 13);

@@ -51,7 +51,9 @@ class IqPlayback : public ::testing::Test {
     std::filesystem::remove(handset_.Path("/dev/iq_modem"));
     modem_ = handset_.MakeTerminal("/dev/iq_modem");
     const pid_t started = handset_.Start(program, {}, DRIVERS, {"PHYSICAL_STORAGE=/card"});
-    EXPECT_EQ(ReadBytes(modem_, 1), mode) << handset_.Output(started);
+    std::string said;
+    handset_.WaitFor(started, [&] { return !(said = ReadBytes(modem_, 1, 0)).empty(); });
+    EXPECT_EQ(said, mode) << handset_.Output(started);
     return started;
   }
   void Say(const std::string& record) {

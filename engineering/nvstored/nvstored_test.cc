@@ -74,12 +74,13 @@ class Nvstored : public ::testing::Test {
   }
   ~Nvstored() override { close(modem_); }
 
-  // With a channel of its own: what a dead daemon has not read is gone.
+  // With a channel of its own: what a dead daemon has not read is gone. Without drivers it must serve that.
   void Start(const std::string& drivers = "", const std::vector<std::string>& environment = {}) {
     close(modem_);
     std::filesystem::remove(handset_.Path("/dev/nv_w"));
     modem_ = handset_.MakeTerminal("/dev/nv_w");
     daemon_ = handset_.Start(PROGRAM, {"w", "0"}, drivers, environment);
+    if (drivers.empty() && !Serves()) throw std::runtime_error("no service:\n" + handset_.Output(daemon_));
   }
   // Waits until the daemon serves its channel. False when it ended before.
   bool Serves() {
@@ -237,7 +238,7 @@ TEST_F(Nvstored, KeepsWhatItCannotSaveForTheNextTime) {
 TEST_F(Nvstored, LeavesAChannelThatFailsAloneForAWhile) {
   const pid_t daemon = handset_.Start(PROGRAM, {"w", "0"});
   const std::string missing = "/dev/nv_w open failed: No such file or directory";
-  ASSERT_TRUE(Eventually([&] { return handset_.Output(daemon).find(missing) != std::string::npos; }));
+  ASSERT_TRUE(handset_.WaitFor(daemon, [&] { return handset_.Output(daemon).find(missing) != std::string::npos; }));
   handset_.Write("/dev/nv_w", "");
   const auto opened = [&] {
     const std::string output = handset_.Output(daemon);
@@ -245,7 +246,7 @@ TEST_F(Nvstored, LeavesAChannelThatFailsAloneForAWhile) {
     for (size_t at = 0; (at = output.find("channel open", at)) != std::string::npos; ++at) ++count;
     return count;
   };
-  ASSERT_TRUE(Eventually([&] { return opened() > 0; }));
+  ASSERT_TRUE(handset_.WaitFor(daemon, [&] { return opened() > 0; }));
   usleep(300'000);
   EXPECT_LT(opened(), 10u);
 }
@@ -277,7 +278,6 @@ TEST_F(Nvstored, SurvivesTheLossOfPowerAtAnyTime) {
     EXPECT_EQ(handset_.Wait(daemon_), 128 + SIGKILL);
 
     Start();
-    ASSERT_TRUE(Serves());
     handset_.Kill(daemon_, SIGKILL);
     handset_.Wait(daemon_);
     const bool is_new = handset_.Read(kOrigin) == Copy(new_image);

@@ -7,7 +7,6 @@
 
 namespace {
 
-using platform::Eventually;
 using platform::ReadBytes;
 
 TEST(Radioctl, SetsThePowerManagementOfWifi) {
@@ -38,7 +37,7 @@ TEST(Radioctl, SendsACommandAndPrintsTheReply) {
     const std::string word = name == "radiod" ? "wcn" : "eng", rest(250, 'x'), reply(128, 'r');
     const pid_t program = handset.Start(PROGRAM, {word, rest});
     const std::string waiting = "connect_radiod: Unable bind server " + name + ", waiting...\n";
-    EXPECT_TRUE(Eventually([&] { return handset.Output(program).starts_with(waiting); }));
+    EXPECT_TRUE(handset.WaitFor(program, [&] { return handset.Output(program).starts_with(waiting); }));
     const int server = socket_local_server(name.c_str(), ANDROID_SOCKET_NAMESPACE_ABSTRACT, SOCK_STREAM);
     const int connection = accept(server, nullptr, nullptr);
     EXPECT_EQ(ReadBytes(connection, 254), word + " " + rest);
@@ -61,7 +60,7 @@ TEST(Radioctl, SaysOnceWhyItWaitsForAStranger) {
   const pid_t program = handset.Start(PROGRAM, {"wcn"});
   const std::string waiting = "connect_radiod: Unable bind server radiod, waiting...\n";
   const std::string output = "connect_radiod: server radiod is not trusted\n" + waiting + waiting;
-  EXPECT_TRUE(Eventually([&] { return handset.Output(program).starts_with(output); }, 10));
+  EXPECT_TRUE(handset.WaitFor(program, [&] { return handset.Output(program).starts_with(output); }));
   close(server);
 }
 

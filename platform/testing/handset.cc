@@ -110,6 +110,17 @@ pid_t Handset::Start(const std::string& program, const std::vector<std::string>&
 
 std::string Handset::Output(pid_t program) const { return Contents(folder_ + "/output" + std::to_string(program)); }
 
+bool Handset::WaitFor(pid_t program, const std::function<bool()>& condition) const {
+  return Eventually([&] {
+    siginfo_t end = {};
+    waitid(P_PID, program, &end, WEXITED | WNOHANG | WNOWAIT);
+    if (condition()) return true;  // as the last thing that it did
+    if (end.si_pid == 0) return false;
+    const std::string how = end.si_code == CLD_EXITED ? "status " : "signal ";
+    throw std::runtime_error("the program has ended, " + how + std::to_string(end.si_status) + ":\n" + Output(program));
+  });
+}
+
 int Handset::Wait(pid_t program, int seconds) {
   int status = 0;
   const bool ended = Eventually([&] { return waitpid(program, &status, WNOHANG) != 0; }, seconds);

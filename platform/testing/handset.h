@@ -4,6 +4,7 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,8 @@ class Handset {
               const std::string& drivers = "", const std::vector<std::string>& environment = {});
   // What the program has printed so far.
   std::string Output(pid_t program) const;
+  // Waits as Eventually does, for what the program brings about. Throws when it ends before: so does the test.
+  bool WaitFor(pid_t program, const std::function<bool()>& condition) const;
   // The exit status, or 128 + the signal that ended it; kills it and returns -1 when it runs longer.
   int Wait(pid_t program, int seconds = 30);
   void Kill(pid_t program, int signal);

@@ -56,5 +56,11 @@ TEST(Handset, HasFilesTerminalsPropertiesSocketsAndDriversOfItsOwn) {
   }
 }
 
+TEST(Handset, DoesNotWaitForAProgramThatHasEnded) {
+  Handset handset;
+  const pid_t program = handset.Start("/missing");
+  EXPECT_THROW(handset.WaitFor(program, [] { return false; }), std::runtime_error);
+}
+
 }  // namespace
 }  // namespace platform
