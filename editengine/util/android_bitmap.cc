@@ -21,7 +21,7 @@ jobject CreateBitmap(JNIEnv* env, int width, int height) {
 bool FillBitmap(JNIEnv* env, jobject bitmap, const buffer_t& image) {
   const PixelBytesAndroidBitmap pixels(env, bitmap);
   buffer_t view = *pixels.buffer();
-  return image.extent[2] == 3 ? CopyToOpaque(image, &view) : CopyBufferContents(&image, &view);
+  return CopyToRgba(image, &view);
 }
 
 }  // namespace

@@ -53,15 +53,16 @@ bool CopyBufferContents(const buffer_t* src, buffer_t* dst) {
   }
 }
 
-bool CopyToOpaque(const buffer_t& rgb, buffer_t* rgba) {
+bool CopyToRgba(const buffer_t& src, buffer_t* rgba) {
+  if (src.extent[2] != 3) return CopyBufferContents(&src, rgba);
   const bool covers =
-      std::equal(rgb.min, rgb.min + 2, rgba->min) && std::equal(rgb.extent, rgb.extent + 2, rgba->extent);
-  if (!covers || !rgb.host || rgb.stride[0] != 1 || rgb.elem_size != 1) {
-    return CopyBufferContents(&rgb, rgba) && FillBufferWithValue(*rgba, 255, /*first_channel=*/3);
+      std::equal(src.min, src.min + 2, rgba->min) && std::equal(src.extent, src.extent + 2, rgba->extent);
+  if (!covers || !src.host || src.stride[0] != 1 || src.elem_size != 1) {
+    return CopyBufferContents(&src, rgba) && FillBufferWithValue(*rgba, 255, /*first_channel=*/3);
   }
-  ParallelFor(rgb.min[1], rgb.extent[1], [&](int y) {
-    InterleaveRgbaRow(ElementAt<uint8_t>(rgb, rgb.min[0], y, rgb.min[2]), rgb.stride[2], /*is_opaque=*/true,
-                      rgb.extent[0], ElementAt<uint8_t>(*rgba, rgb.min[0], y, rgba->min[2]));
+  ParallelFor(src.min[1], src.extent[1], [&](int y) {
+    InterleaveRgbaRow(ElementAt<uint8_t>(src, src.min[0], y, src.min[2]), src.stride[2], /*is_opaque=*/true,
+                      src.extent[0], ElementAt<uint8_t>(*rgba, src.min[0], y, rgba->min[2]));
   });
   return true;
 }

@@ -35,8 +35,8 @@ T* ElementAt(const buffer_t& buffer, int64_t x, int64_t y, int64_t c = 0) {
 // image is missing or the element sizes differ.
 bool CopyBufferContents(const buffer_t* src, buffer_t* dst);
 
-// The same for an image of bytes with three channels, made RGBA pixels, all of which become opaque.
-bool CopyToOpaque(const buffer_t& rgb, buffer_t* rgba);
+// The same into RGBA pixels. An image with three channels, which must be bytes, makes all of them opaque.
+bool CopyToRgba(const buffer_t& src, buffer_t* rgba);
 
 // Sets every element of the channels from `first_channel` on. False when the image is missing or its elements are no
 // bytes.

@@ -65,7 +65,7 @@ TEST(StraightenAndCropTest, PutsEveryPixelWhereItBelongs) {
   EXPECT_EQ(PipelineBytesInUse(), 0u);
 }
 
-// Rounded to floats, functions of doubles give the same on all processors. Those of floats don't.
+// The handset's compiler would take functions for floats, which are off in the last place now and then.
 TEST(StraightenAndCropTest, TakesSinesInDouble) {
   for (float degrees = -45; degrees < 45; degrees += 0.1f) {
     float inverse[9];

@@ -37,8 +37,7 @@ bool PackedChunkyRGBAPixelBytesFromPixelBytes(const buffer_t& source, PixelBytes
     colors.extent[2] = 3;
     colors.stride[2] = 0;
   }
-  return (channels == 4 ? CopyBufferContents(&colors, rgba->buffer()) : CopyToOpaque(colors, rgba->buffer())) ||
-         Fail("CopyBufferContents failed");
+  return CopyToRgba(colors, rgba->buffer()) || Fail("CopyBufferContents failed");
 }
 
 }  // namespace lumora_editing_mobile
