@@ -56,11 +56,16 @@ class PacketSplitter {
   int take_packets(const uint8_t* data, int limit, int size, Handle& handle) {
     int at = 0;
     while (at < limit) {
+      if (data[at] != kSync) {  // half-downloaded recordings have megabytes of zeros
+        const void* const sync = memchr(data + at, kSync, limit - at);
+        at = sync ? static_cast<const uint8_t*>(sync) - data : limit;
+        in_step_ = false;
+        continue;
+      }
       // Any byte may look like the first one. Once the step is lost, the next packet has to confirm it.
       const int next = at + distance;
-      const bool may_begin = data[at] == kSync;
-      if (may_begin && (in_step_ ? next > size : next >= size)) break;
-      in_step_ = may_begin && (in_step_ || data[next] == kSync);
+      if (in_step_ ? next > size : next >= size) break;
+      in_step_ = in_step_ || data[next] == kSync;
       if (in_step_) handle(data + at);
       at = in_step_ ? next : at + 1;
     }

@@ -32,8 +32,9 @@ int RawDecoder::codec_frame(const uint8_t* data, int size) {
   const bool from_bottom = context->codec_id == CODEC_RAW_DIB && format.planes() == 1;
   const bool shares_colours = format.planes() == 1 && format.is_yuv() && format.bits() == 16;  // by two pixels
   const bool is_quicktime = context->codec_tag == fourcc("raw ");
-  const int unit = from_bottom || shares_colours ? 4 : is_quicktime ? 2 : 1;
-  const int linesize = ((context->coded_width * format.bits() + 7) / 8 + unit - 1) & -unit;
+  const int unit = from_bottom || shares_colours ? 4 : 1;
+  int linesize = ((context->coded_width * format.bits() + 7) / 8 + unit - 1) & -unit;
+  if (is_quicktime && planar_size(format, linesize + 1, height) <= size) linesize += linesize & 1;
   if (planar_size(format, linesize, height) > size) return -1;
 
   AVFrame2 picture;

@@ -6,6 +6,7 @@
 //
 //   CODEC_RAW      lines from the top, one after the other, plane by plane. Chroma lines are shorter where the pixel
 //                  format says so. YUV of 16 bits has whole pairs of pixels, QuickTime's lines whole pairs of bytes
+//                  where the packet is long enough
 //   CODEC_RAW_DIB  lines from the bottom, each filled up to a multiple of 4 bytes. Planar formats are as above
 class RawDecoder : public Decoder {
  public:

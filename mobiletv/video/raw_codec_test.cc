@@ -29,6 +29,7 @@ constexpr RawStream kStreams[] = {
     {"palette, padded lines", CODEC_RAW_DIB, 8, 0, true, 5, 4, 32, {24}, -8, PIX_PALETTE},
     {"two pixels a byte", CODEC_RAW_DIB, 4, 0, true, 9, 2, 16, {8}, -8, 0x421},
     {"32 bits from the top", CODEC_RAW, 32, 0, false, 3, 2, 24, {0}, 12, PIX_RGB32},
+    {"QuickTime, unpadded lines", CODEC_RAW, 24, PIX_RGB, false, 3, 2, 18, {0}, 9, PIX_RGB},
     {"planes", CODEC_RAW, 12, PIX_YUV420_COMPACT, false, 176, 144, 38016, {0, 25344, 31680}, 176, PIX_YUV420_COMPACT},
     {"V before U, odd height", CODEC_RAW, 12, 0x1110874, false, 4, 3, 20, {0, 16, 12}, 4, 0x1110874},
     {"U and V in turns", CODEC_RAW, 12, PIX_YUV420_TWO_PLANES, false, 4, 4, 24, {0, 16}, 4, PIX_YUV420_TWO_PLANES},
@@ -57,6 +58,7 @@ TEST(RawDecoderTest, PicturesLieInTheirPacketsAndKeepTheirTimes) {
     context.codec_id = stream.codec_id;
     context.bits_per_coded_sample = stream.bits;
     context.pix_fmt2 = stream.preset;
+    if (stream.preset == PIX_RGB) context.codec_tag = fourcc("raw ");
     context.width = stream.width;
     context.height = stream.height;
     if (stream.palette) context.palette.reset(pool_array<uint32_t>(nullptr, 256));
