@@ -82,7 +82,7 @@ int property_set(const char* key, const char* value) {
   if (starts || strcmp(key, "ctl.stop") == 0) return SetService(value, starts);
   mkdir(platform::DevicePath("/dev").c_str(), 0755);
   mkdir(platform::DevicePath("/dev/__properties__").c_str(), 0755);
-  // Other processes see the old value or the new one, never an emptied file.
+  // Other processes see the old value or the new one, never an emptied file (atomic rename).
   const std::string path = PropertyPath(key), aside = path + ".new" + std::to_string(getpid());
   std::ofstream file(aside);
   file << value << std::flush;

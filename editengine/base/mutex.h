@@ -4,9 +4,9 @@
 
 // The locks. Any thread may use them; a call that the platform refuses ends the process with a failed check.
 //
-// `Mutex` and `CondVar` need no code to run before their first use, so that a static one serves the constructors of
-// other static objects. Where other threads may still use a static lock when the process ends, it is made with `new`
-// and never destroyed.
+// `Mutex` and `CondVar` need no code to run before their first use (constant initialisation), so that a static one
+// serves the constructors of other static objects. Where other threads may still use a static lock when the process
+// ends, it is made with `new` and never destroyed.
 
 class Mutex {
  public:
@@ -33,7 +33,7 @@ class CondVar {
 
   // Wakes every waiter.
   void SignalAll();
-  // Releases `mu` while it waits and holds it again on return. May return without a signal: wait in a loop.
+  // Releases `mu` while it waits and holds it again on return. Spurious wakeups are possible: wait in a loop.
   void Wait(Mutex* mu);
 
  private:
@@ -57,7 +57,7 @@ class RWMutex {
   pthread_rwlock_t mutex_;
 };
 
-// Each holds its lock as long as it lives.
+// Scoped locks (RAII): each holds its lock as long as it lives.
 
 class MutexLock {
  public:

@@ -6,9 +6,9 @@
 #include <limits>
 #include <type_traits>
 
-// The way from a float to an integer: truncates toward zero, stops at the ends of the integer's range, and turns NaN
-// into 0. A plain cast of a value that doesn't fit gives another result on each processor. It is quicker, so hot loops
-// have it where all values fit.
+// The way from a float to an integer, a saturating one: truncates toward zero, stops at the ends of the integer's
+// range, and turns NaN into 0. A plain cast of a value that doesn't fit gives another result on each processor. It is
+// quicker, so hot loops have it where all values fit.
 //   SaturatingInt(x)           int
 //   SaturatingInt<uint8_t>(x)  a pixel: 0 to 255
 template <class Integer = int32_t, class Float>

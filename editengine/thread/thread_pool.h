@@ -10,8 +10,8 @@
 #include "base/callback.h"
 #include "base/mutex.h"
 
-// Worker threads that run closures in the order in which they were added. Make it, start it, add work from any thread
-// (also from work that is running), and destroy it: the destructor returns when all work is done.
+// A thread pool: worker threads that run closures in the order in which they were added. Make it, start it, add work
+// from any thread (also from work that is running), and destroy it: the destructor returns when all work is done.
 class ThreadPool {
  public:
   // 0 means one worker; a negative number ends the process.

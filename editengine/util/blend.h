@@ -9,5 +9,5 @@ inline uint8_t DivideBy255(uint16_t number) {
   return static_cast<uint16_t>(t + (t >> 8)) >> 8;
 }
 
-// The value between two that lies weight / 255 of the way from the first to the second; `weight` is 0 to 255.
+// Linear interpolation: the value that lies weight / 255 of the way from the first to the second; `weight` is 0 to 255.
 inline uint8_t Blend(uint8_t a, uint8_t b, uint8_t weight) { return DivideBy255(a * (255 - weight) + b * weight); }

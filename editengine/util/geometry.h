@@ -10,7 +10,7 @@ struct Point {
 };
 using Point2f = Point<float>;
 
-// An upright rectangle, held by the corner with the smaller coordinates and the one with the larger.
+// An upright (axis-aligned) rectangle, held by the corner with the smaller coordinates and the one with the larger.
 template <class T>
 struct Rectangle {
   // The empty rectangle, which any point enlarges.

@@ -12,7 +12,7 @@ namespace cplogd {
 //    0  7E 7E 7E 7E
 //    4  n + 16 (16 bits), 0 (16 bits)
 //    8  5A 5A
-//   10  checksum of n + 16 and 5A 5A (16 bits)
+//   10  one's-complement checksum of n + 16 and 5A 5A (16 bits)
 //   12  number of the frame (32 bits)
 //   16  n + 8 (16 bits)
 //   18  9D

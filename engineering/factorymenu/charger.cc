@@ -45,7 +45,7 @@ void wait_for_battery(const std::atomic<bool>& running) {
   }
 }
 
-// In mA, without the outliers.
+// The trimmed mean in mA, without the outliers.
 int charge_current() {
   constexpr int kReadings = 50, kOutliers = 10;  // on each side
   std::vector<int> readings;

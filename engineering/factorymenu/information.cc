@@ -104,7 +104,7 @@ void test_version_show() {
 
 void test_phone_info_show() {
   const std::string wifi_mac = generate_wifi_mac();
-  const bool for_groups = std::stoi(wifi_mac, nullptr, 16) & 1;  // never one handset's own address
+  const bool for_groups = std::stoi(wifi_mac, nullptr, 16) & 1;  // a multicast address, never one handset's own
   const PhaseCheck check = read_phase_check().value_or(PhaseCheck());
   const ModemIdentity modem = modem_identity();
 

@@ -49,7 +49,7 @@ std::string random_mac() {
 }
 
 // Others work in these folders too: what stands in the file's place must not lead elsewhere. And the radio must find a
-// whole address there at any time, also when the disk is full.
+// whole address there at any time, also when the disk is full (atomic rename).
 void write_mac(const std::string& folder, const std::string& name, const std::string& mac) {
   const std::string here = platform::DevicePath(folder), aside = here + name + ".new";
   if (mkdir(here.c_str(), 0771) != 0 && errno != EEXIST) {

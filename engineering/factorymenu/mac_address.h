@@ -3,7 +3,7 @@
 #include <string>
 
 // The handset's hardware addresses, which the radios' own software reads from a working copy. They come from the
-// factory's copy, and while that has none, from chance. As text "02:00:00:12:ab:cd", lower case.
+// factory's copy, and while that has none, from chance (locally administered). As text "02:00:00:12:ab:cd", lower case.
 namespace factorymenu {
 
 // Each makes sure that the working copy is there.

@@ -43,7 +43,7 @@ bool sdcard_rw(const std::string& folder) {
   bool good = write(fd, written.data(), size) == size && fsync(fd) == 0;
   if (!good) menu_error("write data failed");
   if (good) {
-    posix_fadvise(fd, 0, 0, POSIX_FADV_DONTNEED);  // drops what the kernel still has in memory
+    posix_fadvise(fd, 0, 0, POSIX_FADV_DONTNEED);  // drops what the kernel still has in its page cache
     good = pread(fd, read_back.data(), size, 0) == size && read_back == written;
     if (!good) menu_error("read data failed");
   }

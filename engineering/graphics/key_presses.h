@@ -7,8 +7,8 @@
 
 namespace graphics {
 
-// The keys by which an operator answers one question after the other. A key that is held down repeats, but answers only
-// the question during which it was pressed. One thread at a time.
+// The keys by which an operator answers one question after the other. A key that is held down repeats (autorepeat), but
+// answers only the question during which it was pressed. One thread at a time.
 class KeyPresses {
  public:
   // Begins the next question.

@@ -17,7 +17,7 @@
 //
 // The backup copy is written first, and the origin copy only when the backup is safe on flash. An origin copy that is
 // damaged, as after a write that failed, comes first instead: the backup may be the only good one. So while both can be
-// opened, one of them is whole at every moment; when both are whole but differ, the backup counts.
+// opened, one of them is whole at every moment (power-fail safe); when both are whole but differ, the backup counts.
 
 struct NvImageFile {
   uint32_t id;
@@ -36,7 +36,7 @@ std::vector<uint8_t> ramDisk_Read(const NvImageFile& file, bool* is_good);
 // 1 when it was written, to both copies unless one cannot be opened; else 0: then at most one is damaged.
 int ramDisk_Write(const NvImageFile& file, const std::vector<uint8_t>& image);
 
-// The one's-complement sum of RFC 1071 over little-endian words; an odd last byte is added alone.
+// The Internet checksum (RFC 1071) over little-endian words; an odd last byte is added alone.
 uint16_t nv_checksum(const uint8_t* data, size_t size);
 
 // Also true for a sum without the carries beyond 32 bits, which images above 128 KiB may have.

@@ -3,8 +3,8 @@
 #include <stddef.h>
 #include <stdint.h>
 
-// Tables that signal processing indexes directly; generated kernels hold the addresses of some. They are computed by
-// the compiler, so they are there before anything runs.
+// Lookup tables that signal processing indexes directly; generated kernels hold the addresses of some. They are
+// computed by the compiler, so they are there before anything runs.
 struct AlgorithmBuilder {
   enum Crc { CRC_8_ATM, CRC_16_ANSI, CRC_16_CCITT, CRC_32_IEEE, CRC_32_REFLECTED, CRC_COUNT };
 

@@ -47,7 +47,8 @@ class ByteInStream : public Object {
 
   // Reads past a byte-order mark and returns its character set, or stays and returns 0.
   int check_bom();
-  // CS_GBK or CS_BIG5 when most pairs of high bytes within the next `count` bytes look so, else 0. Stays where it is.
+  // Charset detection: CS_GBK or CS_BIG5 when most pairs of high bytes within the next `count` bytes look so, else 0.
+  // Stays where it is.
   int guess_cs(int count);
   // Whether the next `count` bytes are UTF-8. Stays where it is.
   bool is_utf8(int count);

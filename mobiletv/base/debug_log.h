@@ -70,7 +70,7 @@ class DebugLog {
   int line_count_ = 0;
   String current_line_;
   bool line_lost_ = false;    // no room for all of the current line
-  Line history_[kKeptLines];  // line n is entry n mod kKeptLines
+  Line history_[kKeptLines];  // a ring buffer: line n is entry n mod kKeptLines
 };
 
 // Never destroyed: other threads may still log while the process exits.

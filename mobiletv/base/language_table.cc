@@ -20,7 +20,7 @@ String read_text(const char** description) {
   return text;
 }
 
-// How many characters of `closing` are matched after `matched` of them and the character `next`.
+// How many characters of `closing` are matched after `matched` of them and the character `next` (Knuth-Morris-Pratt).
 int match_closing(Stringr closing, int matched, char16_t next) {
   for (int length = std::min(matched + 1, closing.length()); length > 0; --length) {
     if (closing[length - 1] == next &&
@@ -98,7 +98,7 @@ void LanguageTable::build_table(Syntax* syntax, const StringList& strings, const
   }
 }
 
-// Fills the state that the first `depth` characters of these sorted items lead to, and those below it.
+// Fills the state that the first `depth` characters of these sorted items lead to, and those below it: a trie.
 void LanguageTable::fill_state(Syntax* syntax, int state, const Item* first, const Item* end, int depth) {
   grow(syntax->state_count);
   if (state == 0) {

@@ -9,7 +9,7 @@
 // blocks goes through the mutex.
 //
 // In a build with the address sanitizer only the bytes that were asked for may be touched, as if each block were a heap
-// block of its own, and freed blocks rest for a while before they are used again.
+// block of its own, and freed blocks rest for a while (quarantine) before they are used again.
 class MemManager {
  public:
   static constexpr int kSmallestClass = 4, kLargestClass = 25;
@@ -29,7 +29,7 @@ class MemManager {
 
   bool owns(const void* address) const;
 
-  // The ring of free blocks of a class, and the offset of a block from the origin.
+  // The free list of a class, a ring, and the offset of a block from the origin.
   const MemCell* free_blocks(int size_class) const { return &free_blocks_[size_class]; }
   uint32_t offset(const MemCell* cell) const { return reinterpret_cast<const uint8_t*>(cell) - origin_; }
 

@@ -7,11 +7,11 @@
 //   bits 0 to 2   0 grey, 1 indices of a palette, 2 RGB, 4 YUV
 //   bit 3         grey: 0 is white; RGB: red in the lowest bits; two planes: V before U
 //   bit 4         U and V were exchanged when the plane pointers were set; nobody else minds
-//   bits 5-7      planes: 1, 2 (Y; U and V in turns) or 3
+//   bits 5-7      planes: 1, 2 (semi-planar: Y; U and V in turns) or 3
 //   bits 8-15     bits per pixel, of the first plane if there are several
 //   bits 16-27    RGB: the widths of red, green and blue, 4 bits each
-//                 planes: log2 of the pixels that share a chroma sample, across and down; log2 of how many times longer
-//                 a luma line is than a chroma line
+//                 planes: chroma subsampling, log2 of the pixels that share a sample across and down; log2 of how many
+//                 times longer a luma line is than a chroma line
 //                 packed YUV of 16 bits: the place of U among the four bytes of two pixels (0 UYVY, 1 YUYV, 2 VYUY,
 //                 3 YVYU)
 //   bits 28-31    log2 of the bytes from a chroma sample to the next of its kind

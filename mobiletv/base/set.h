@@ -27,7 +27,7 @@ class SetBase {
   TreeNode* node_find(TreeNode* node, const void* key) const;
   TreeNode* last_node() const { return last_node_; }
 
-  // Visits the nodes in ascending order.
+  // Visits the nodes in ascending order (in-order traversal).
   static void traverse_lnr(TreeNode* node, Visit visit, void* argument);
 
  private:

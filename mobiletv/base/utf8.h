@@ -18,7 +18,7 @@ int decode_utf8(uint8_t lead, Next next) {
   return value <= 0x10FFFF ? value : value & 0xFFFF;
 }
 
-// Writes the character as UTF-16 and returns the number of units: characters above U+FFFF take two.
+// Writes the character as UTF-16 and returns the number of units: characters above U+FFFF take two, a surrogate pair.
 inline int encode_utf16(uint32_t character, char16_t* units) {
   if (character < 0x10000) {
     units[0] = character;

@@ -7,9 +7,9 @@
 
 #include "mobiletv/base/pool.h"
 
-// A growable array in a pool block of its own. Elements are moved by copying their bytes, so they must not hold
-// addresses of themselves (strings, vectors and plain records do not). Adding one may move all: keep indices, not
-// addresses.
+// A growable array in a pool block of its own. Elements are moved by copying their bytes (trivial relocation), so they
+// must not hold addresses of themselves (strings, vectors and plain records do not). Adding one may move all: keep
+// indices, not addresses.
 template <typename T>
 class Vector {
  public:

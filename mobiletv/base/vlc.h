@@ -29,8 +29,8 @@ struct vlc_read_node {
   }
 };
 
-// The node list of a code that is given by the length of each symbol's code (0: the symbol has none), in canonical
-// order. A table that does not fill the code space ends in a length above 31; the list's last node, of value -1, takes
+// The node list of a canonical Huffman code, which is given by the length of each symbol's code (0: the symbol has
+// none). A table that does not fill the code space ends in a length above 31; the list's last node, of value -1, takes
 // the rest. A symbol's value is its index, or what `symbols` says.
 PoolPtr<int32_t> vlc_fill_blen(const uint8_t* lengths, const int32_t* symbols = nullptr);
 

@@ -4,8 +4,8 @@
 
 #include "mobiletv/base/pixel_format.h"
 
-// How containers name codecs: by four characters, the first one lowest, or by a number. The tables know the codecs that
-// the player decodes. Each ends with codec id 0.
+// How containers name codecs: by four characters (FourCC), the first one lowest, or by a number. The tables know the
+// codecs that the player decodes. Each ends with codec id 0.
 struct CodecTag {
   uint32_t codec_id;
   uint32_t tag;

@@ -7,8 +7,8 @@
 
 struct CodecContext;
 
-// A picture in memory. All planes of a decoded one have the same line size: of a 4:2:0 picture, U lies in the left half
-// of each chroma row and V in the right half. The line size is negative when the picture is stored from the bottom.
+// A picture in memory. All planes of a decoded one have the same stride: of a 4:2:0 picture, U lies in the left half of
+// each chroma row and V in the right half. The stride is negative when the picture is stored from the bottom.
 struct AVFrame2 {
   uint8_t* planes[4] = {};
   int linesize = 0;

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kGroup = 8;  // bytes. Most groups lack the zero that a code begins with
 
+// Looks at four bytes at once (SWAR).
 bool has_zero(const uint8_t* bytes) {
   uint32_t word;
   memcpy(&word, bytes, 4);

@@ -211,7 +211,7 @@ bool AsfDemuxer::read_payload(int flags, int size_width, int64_t packet_end) {
   return true;
 }
 
-// An object of which a piece is missing is dropped.
+// Reassembly: an object of which a piece is missing is dropped.
 void AsfDemuxer::take_piece(AsfTrack& track, const Payload& payload, int size) {
   constexpr uint32_t kLargestObject = 1 << 24;
   PacketPtr object = std::move(track.object);

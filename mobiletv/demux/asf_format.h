@@ -78,7 +78,7 @@ constexpr AsfGuid video_stream = "BC19EFC0-5B4D-11CF-A8FD-00805F5C442B";
 constexpr AsfGuid ext_embed_stream_header = "3AFB65E2-47EF-40F2-AC2C-70A90D71D343";  // another GUID tells
 constexpr AsfGuid ext_audio_stream = "31178C9D-03E1-4528-B582-3DF9DB22F503";
 
-// How lost sound is hidden.
+// How lost sound is hidden (error concealment).
 constexpr AsfGuid audio_spread = "BFC3CD50-618F-11CF-8BB2-00AA00B4E220";
 constexpr AsfGuid no_concealment = "20FB5700-5B55-11CF-A8FD-00805F5C442B";
 

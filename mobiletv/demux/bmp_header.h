@@ -5,7 +5,7 @@
 #include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/codec_base/codec_context.h"
 
-// How Windows containers and BMP files describe pictures, all little endian:
+// How Windows containers and BMP files describe pictures (BITMAPINFOHEADER), all little endian:
 //
 //   size of this header   32 bits
 //   width, height         32 each; a negative height: rows are stored from the top

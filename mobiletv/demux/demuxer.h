@@ -85,8 +85,8 @@ class FFAVDemuxer : public FormatContext {
   // then moves the input, to any byte. Parts of joined films have times of their own, which then go on from this one.
   // Here: by the index.
   virtual int format_seek(int64_t time);
-  // The input has been moved into the data: goes on to where the next packet begins. For formats whose packets don't
-  // announce themselves.
+  // The input has been moved into the data: goes on to where the next packet begins (resynchronisation). For formats
+  // whose packets don't announce themselves.
   virtual void find_packet();
   virtual int handle_live_data(const uint8_t* data, int size, int channel);
 
@@ -178,7 +178,7 @@ ObjectPtr<FFAVDemuxer> create_cmmb_demuxer();    // mobiletv/live
 // The reader that takes the input, or null. Neither owns the input.
 ObjectPtr<FFAVDemuxer> select_av_demuxer(Stringr name, ByteInStream* input);
 
-// Groups of alternatives at one offset of the head; all groups must match. Ends with a negative offset.
+// Magic numbers: groups of alternatives at one offset of the head; all groups must match. Ends with a negative offset.
 struct ProbeTag {
   int offset;
   uint32_t mask;

@@ -96,7 +96,7 @@ class EbmlReader {
   int64_t room_ = 16 * 1024 * 1024;  // for all that is read
 };
 
-// A number of 1 to `longest` bytes as ids and sizes are written; 0 when there is none. `length` gets its bytes.
+// A VINT, a number of 1 to `longest` bytes as ids and sizes are written; 0 when there is none. `length` gets its bytes.
 uint64_t ebml_read_number(ByteInStream& input, int longest, int* length);
 
 // ---- Rows of syntax tables

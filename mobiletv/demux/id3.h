@@ -13,7 +13,7 @@
 //
 // ID3v2, before the sound:
 //
-//   "ID3"; version, revision and flags, a byte each; size of the rest, 4 x 7 bits
+//   "ID3"; version, revision and flags, a byte each; size of the rest, 4 x 7 bits (synchsafe)
 //   an extended header, if the flags say so
 //   frames: identifier, 4 letters; size, 32 bits, in version 4 4 x 7 bits; flags, 16 bits
 //           in version 2: 3 letters, 24 bits, no flags

@@ -20,7 +20,7 @@ struct Laces {
   int64_t sizes[256];
 };
 
-// Small frames share a block, which then begins with their number and with all sizes but the last:
+// Lacing: small frames share a block, which then begins with their number and with all sizes but the last:
 //   1  each is a sum of bytes, the last of which is below 255
 //   2  none, since all are equal
 //   3  the first one, then the differences, as EBML numbers

@@ -49,7 +49,7 @@ void find_other_codec(FFAVStream& stream, const FFAVPacket& packet) {
   if (codec_id == CODEC_H264 || codec_id == CODEC_MPEG4) stream.codec_id = codec_id;
 }
 
-// Three bytes stand before the samples; the second one has the format. Returns their number.
+// LPCM: three bytes stand before the samples; the second one has the format. Returns their number.
 int read_pcm_header(ByteInStream& input, FFAVStream& stream) {
   constexpr int kRates[] = {48000, 96000, 44100, 32000};
   input.get_byte();

@@ -5,7 +5,7 @@
 
 // Reads the first picture of TIFF files, little endian ("II") or big endian ("MM"):
 //
-//   order 2 letters, 42 as 16 bits, place of the directory 32
+//   order 2 letters, 42 as 16 bits, place of the directory (IFD) 32
 //   directory   number of fields 16; fields; place of the next one 32
 //   field       tag 16, type 16, count 32, then the values, if they take no more than 4 bytes, or their place 32
 //

@@ -5,7 +5,7 @@
 #include "mobiletv/base/byte_in_stream.h"
 #include "mobiletv/codec_base/codec_context.h"
 
-// How Windows containers describe sound. WAV, AVI, ASF and Matroska files hold this structure, all little endian:
+// How Windows containers describe sound. WAV, AVI, ASF and Matroska files hold a WAVEFORMATEX, all little endian:
 //
 //   format tag             16 bits
 //   channels               16

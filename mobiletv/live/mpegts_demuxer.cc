@@ -1,6 +1,6 @@
 // A transport stream is a row of packets of 188 bytes:
 //
-//   47              the first byte
+//   47              the sync byte
 //   16 bits         damaged, unit start, priority, PID (13 bits)
 //   8 bits          scrambling (2 bits), adaptation field, payload, continuity counter (4 bits)
 //   [length, adaptation field]

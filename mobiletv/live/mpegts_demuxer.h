@@ -35,7 +35,7 @@ struct PidInfo {
   uint32_t flags = 0;
   FFAVStream* stream = nullptr;  // takes the PES packets; null: nobody wants them
 
-  PoolPtr<uint8_t> data;  // the section or PES packet that is being put together
+  PoolPtr<uint8_t> data;  // the section or PES packet that is being reassembled
   int size = 0;           // 0: waiting for the start of one
   int room = 0;
 

@@ -8,8 +8,8 @@
 // Finds the packets of a transport stream in blocks of data that may begin and end anywhere. What stands between two
 // packets is skipped:
 //
-//   47 and 187 bytes            a packet
-//   4 bytes, 16 bytes           some recordings have a time before each packet, others a checksum behind it
+//   47 and 187 bytes            a packet; 47 is the sync byte
+//   4 bytes, 16 bytes           some recordings have a time before each packet, others Reed-Solomon parity behind it
 class PacketSplitter {
  public:
   static constexpr int kPacket = 188;

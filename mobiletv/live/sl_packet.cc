@@ -1,4 +1,4 @@
-// Packets of MPEG-4 systems streams have a header in front, in which the stream's descriptor says what there is:
+// Sync layer packets of MPEG-4 systems have a header in front, in which the stream's descriptor says what there is:
 //
 //   [unit start] [unit end] [there is a clock] [idle] [padding, 3 bits]
 //   [packet number] [there is a priority, priority] [clock]

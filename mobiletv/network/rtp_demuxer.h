@@ -49,9 +49,9 @@ struct RtpStream {
 //
 //   RTP    version 2, padding 1, extension 1, sources 4 | marker 1, type 7 | sequence number 16 | time stamp 32
 //          sender 32 | contributing sources, 32 each | extension: profile 16, length in words 16, words | payload
-//   RTCP   version 2, padding 1, count 5 | type 8 | length in words less one 16 | sender 32; with type 200:
-//          wall clock 64 (32 of them a fraction of the second) | time stamp 32 | counters. Type 203: the sender leaves.
-//          More blocks may follow.
+//   RTCP   version 2, padding 1, count 5 | type 8 | length in words less one 16 | sender 32; with type 200,
+//          a sender report: wall clock 64 (32 of them a fraction of the second) | time stamp 32 | counters. Type 203
+//          (BYE): the sender leaves. More blocks may follow.
 //
 // Each stream has a clock of its own. Once the senders have told what their common wall clock shows, the times of all
 // streams follow the first one's. Pictures are sent in another order than they are shown in, and some senders' reports

@@ -8,8 +8,8 @@
 //
 //   H.264 (RFC 6184)   the low 5 bits of the first byte say what follows
 //     1 to 23          one NAL unit, which begins with this byte
-//     24               several: a length of 16 bits, then the unit
-//     28               a part of a unit: a second byte with a start bit (80) and the unit's type; then the bytes
+//     24 (STAP-A)      several: a length of 16 bits, then the unit
+//     28 (FU-A)        a part of a unit: a second byte with a start bit (80) and the unit's type; then the bytes
 //   JPEG (RFC 2435)    a byte; the place in the picture's data (24 bits); kind, quality, width / 8 and height / 8
 //     kinds from 64    a restart interval (16 bits), two bytes
 //     quality from 128 at place 0: two bytes, a length (16 bits), quantisers
@@ -17,8 +17,8 @@
 //   AAC (RFC 3640)     the length in bits of the headers (16 bits); the headers; raw frames, one after the other
 //   AAC (RFC 3016)     the length of a raw frame, as a sum that ends with a byte below 255; the frame; more of them
 
-// Appends the payload's NAL units with start codes, so that the packets of a stream make up a byte stream. Gives the
-// packet back, a new one if there was none; null when there was none and nothing is of use.
+// Appends the payload's NAL units with start codes, so that the packets of a stream make up a byte stream (Annex B).
+// Gives the packet back, a new one if there was none; null when there was none and nothing is of use.
 PacketPtr rtp_parse_h264(PacketPtr packet, const uint8_t* data, const uint8_t* end);
 
 // Appends a unit that consists of a header and `size` bytes.

@@ -11,7 +11,7 @@
 //   RTSP/1.0 200 OK                           a reply; Content-Length bytes follow its empty line
 //
 // The requests are OPTIONS, DESCRIBE (which gives an SDP description), SETUP for each stream and PLAY; then OPTIONS now
-// and then, so that the server keeps the session, and TEARDOWN at the end.
+// and then (keep-alive), so that the server keeps the session, and TEARDOWN at the end.
 class RtspDemuxer : public RtpDemuxer {
  public:
   ~RtspDemuxer() override;

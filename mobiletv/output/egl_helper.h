@@ -9,7 +9,7 @@
 #include "mobiletv/output/window.h"
 
 // Draws with the shaders of OpenGL ES 2.0: textures as they are, and pictures of three YUV planes, whose colours are
-// computed while they are drawn.
+// converted to RGB while they are drawn.
 class EGLHelper {
  public:
   EGLHelper() = default;

@@ -26,7 +26,7 @@ void Texture::free() {
 }
 
 void Texture::upload() {
-  // An enlarged picture is blended with what lies beside it: let that be its last column and row once more.
+  // Against texture bleeding where the picture is enlarged, its last column and row lie beside it once more.
   int rows = surface_.height;
   if (surface_.width < width_) {
     for (int y = 0; y < rows; ++y) memcpy(surface_.at(surface_.width, y), surface_.at(surface_.width - 1, y), 4);

@@ -18,7 +18,7 @@ struct WindowEvent {
   jobject object;  // a global reference that whoever handles the event deletes, or null
 };
 
-// The way of events from Java's threads to the loop thread.
+// The way of events from Java's threads to the loop thread: a ring buffer.
 class InputRing {
  public:
   // False when the ring is full: the event is dropped, its object stays with the caller. One more finds room if it

@@ -21,7 +21,7 @@ struct SavedChannel {
 //   count      of channels; then for each: mode, frequency, bandwidth, sub-channel, channel id and PMT PID, 4 bytes
 //              each, and its name as a text
 //
-// A text ends with a 0 byte. Each of its UTF-16 units is written as one to three bytes, as if it were a character.
+// A text ends with a 0 byte. Each of its UTF-16 units is written as a character of one to three bytes (CESU-8).
 struct Configuration {
   static constexpr int kRecentFiles = 8;
 
@@ -34,7 +34,7 @@ struct Configuration {
   // file: missing parts count as empty, and lists that cannot be right stay as they are.
   int load(Stringr path);
 
-  // Replaces the file at once: whenever the process ends, the old one or the new one is there. 0, or -1 when the old
+  // Replaces the file atomically: whenever the process ends, the old one or the new one is there. 0, or -1 when the old
   // one stays.
   int save(Stringr path) const;
 };

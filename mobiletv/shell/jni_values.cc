@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// UTF-16 on both sides: Java's own kind of UTF-8 stores characters above U+FFFF as two.
+// UTF-16 on both sides: Java's modified UTF-8 stores characters above U+FFFF as two.
 String str_from_java(JNIEnv* env, jstring text) {
   String result;
   if (!text) return result;

@@ -140,7 +140,7 @@ void AribText::control(MemInStream& text, int code) {
     case CLEAR_SCREEN:
     case NEXT_LINE:
       return move(static_cast<Motion>(code));
-    case 0x0E:  // the second set and the first one
+    case 0x0E:  // locking shifts: the second set and the first one
     case 0x0F:
       left_ = code == 0x0E;
       return;

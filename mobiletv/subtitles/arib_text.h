@@ -49,7 +49,7 @@ class AribText {
     KATAKANA,
     X0201_KATAKANA,
     MACROS,             // each gets four sets to hand
-    UNKNOWN,            // mosaics, and characters that the broadcast draws itself: one byte each
+    UNKNOWN,            // mosaics, and characters that the broadcast draws itself (DRCS): one byte each
     UNKNOWN_TWO_BYTES,  // two
   };
   using CharacterSets = std::array<CharacterSet, 4>;
@@ -66,6 +66,6 @@ class AribText {
 
   CharacterSets sets_;
   int left_, right_;  // which of them are in use
-  int single_;        // the one for the next character alone, or -1
+  int single_;        // the one for the next character alone (single shift), or -1
   bool has_fault_;
 };

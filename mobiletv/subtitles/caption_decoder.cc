@@ -11,7 +11,7 @@ namespace {
 constexpr int kShownFor = 10000;  // after the last change
 constexpr int kWhite = 7;
 
-// The screen row that a preamble code means, 1 to 15.
+// The screen row that a preamble address code (PAC) means, 1 to 15.
 constexpr int8_t rowdata[16] = {11, -1, 1, 2, 3, 4, 12, 13, 14, 15, 5, 6, 7, 8, 9, 10};
 
 }  // namespace
@@ -72,7 +72,7 @@ void CaptionDecoder::control(int first, int second) {
   switch (first) {
     case 0x11:
       if (second >= 0x30) return write_char(second + 0x50);  // special characters
-      return move_column(1);                                 // a colour, which takes the place of a space
+      return move_column(1);                                 // mid-row code: a colour, which takes the place of a space
     case 0x12:
     case 0x13:  // extended characters replace the one before, which is for decoders that don't know them
       move_column(-1);

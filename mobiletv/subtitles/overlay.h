@@ -21,7 +21,7 @@ struct AVSubtitleRect2 {
   int height = 0;
   bool auto_position = false;  // drawn in the middle, 20 lines above the bottom
   PoolPtr<uint32_t> pixels;    // width x height
-  PoolPtr<uint8_t> covered;    // the video below it, while it is drawn
+  PoolPtr<uint8_t> covered;    // the video below it, while it is drawn (save-under)
 };
 
 // What captions and subtitles of a source show: bitmaps, and two rows of character cells from which one is made.

@@ -29,8 +29,8 @@ class EditBox2 : public Control {
   void type(char16_t unit);
 };
 
-// A line of text with a list of proposals, from which alone the user can choose when it is READ_ONLY. The list lies
-// below it and over the parent's other views.
+// A combo box: a line of text with a list of proposals, from which alone the user can choose when it is READ_ONLY. The
+// list lies below it and over the parent's other views.
 class ComboBox2 : public EditBox2 {
  public:
   class ComboBoxView : public ScrollView {

@@ -13,7 +13,8 @@ class Frame : public View, public OutputWindow {
  public:
   Frame();
 
-  // Works until modal_depth changes. Loops may be nested: a dialog ends its own by counting down, EVENT_QUIT ends all.
+  // The event loop: works until modal_depth changes. Loops may be nested: a dialog ends its own by counting down,
+  // EVENT_QUIT ends all.
   void run_loop();
   int modal_depth = 0;
 

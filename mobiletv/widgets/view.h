@@ -62,7 +62,7 @@ enum ViewFlags : uint32_t {
   VIEW_RAISED_EDGE = 0x20,
   VIEW_THIN_EDGE = 0x40,
   VIEW_FOCUS_FRAME = 0x80,
-  VIEW_ACTIVATABLE = 0x100,   // gets keys only after a press on it
+  VIEW_ACTIVATABLE = 0x100,   // gets keys only after a press on it (keyboard focus)
   VIEW_NO_CAPTURE = 0x200,    // a press doesn't capture the pointer, a release doesn't free it
   VIEW_SIZER = 0x400,         // followed by a bar with which the user changes its size
   VIEW_CAPTURED = 0x800,      // gets the events of the pointer wherever that is; the frame: the button is held
@@ -80,9 +80,9 @@ enum ViewFlags : uint32_t {
 
 struct MenuBar;
 
-// A widget. Views form a tree below a frame. Each lies in front of the later ones of the same parent, and is laid out
-// before them. Nobody owns a view through the tree: its owner keeps it as long as its parent. All of this belongs to
-// the player's loop thread.
+// A widget. Views form a tree below a frame. Each lies in front of the later ones of the same parent (z-order), and is
+// laid out before them. Nobody owns a view through the tree: its owner keeps it as long as its parent. All of this
+// belongs to the player's loop thread.
 class View : public Object {
  public:
   uint32_t flags = 0;

@@ -27,8 +27,8 @@ class Handset {
   std::string Read(const std::string& path) const;  // "" when there is none
   bool Exists(const std::string& path) const;
 
-  // Puts a raw terminal at `path` and returns the other end, which the caller closes. What one side writes the other
-  // side reads: a modem channel, a serial device.
+  // Puts a raw pseudo-terminal at `path` and returns the other end, which the caller closes. What one side writes the
+  // other side reads: a modem channel, a serial device.
   int MakeTerminal(const std::string& path) const;
 
   // Starts a shipped program, with `drivers` (a shared library, see platform/simulation.h) answering its driver

@@ -97,7 +97,7 @@ struct EdgeRow {
   float *cosine, *sine, *is_strong;
 };
 
-// The rows begin at x = -1.
+// By the Sobel operator. The rows begin at x = -1.
 void FindEdges(const float* above, const float* row, const float* below, int width, EdgeRow edges) {
 #pragma GCC ivdep
   for (int x = 0; x < width; ++x) {

@@ -17,7 +17,7 @@ class Box {
     divisor_ = halved_ends_ ? 2 * diameter : 2 * radius_ + 1;
   }
 
-  // Writes the means round some positions of a line, one behind the other in `out`, `stride` pixels apart.
+  // Writes the means round some positions of a line, by a running sum, into `out`, `stride` pixels apart.
   void ComputeMeans(const uint8_t* line, int length, const Range& positions, uint8_t* out, ptrdiff_t stride) const {
     const auto at = [=](int64_t position) { return line[std::clamp<int64_t>(position, 0, length - 1)]; };
     int sum = 0;

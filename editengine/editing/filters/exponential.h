@@ -6,7 +6,8 @@
 #include <bit>
 #include <limits>
 
-// e^x within a few units of the last place, the same on every processor; the library's function isn't.
+// e^x by range reduction and a polynomial, within a few units of the last place, the same on every processor; the
+// library's function isn't.
 inline float Exponential(float x) {
   const float power = floorf(x * 1.442695f);
   if (!(power > -127)) return 0;

@@ -20,7 +20,7 @@ float FalloffExponential(float diameter) {
   return ldexpf((even + r * odd) + 1, power_of_two);
 }
 
-// How much of a pixel's light is left: 255 in the clear disc, then falling smoothly to 0.
+// How much of a pixel's light is left: 255 in the clear disc, then falling smoothly to 0 (smoothstep, squared).
 class Mask {
  public:
   Mask(int width, int height, float center_x, float center_y, float diameter)

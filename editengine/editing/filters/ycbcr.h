@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-// RGB and full-range YCbCr with levels from 0 to 255, in whole numbers: every processor gives the same result. Both
-// factors of each product have 16 bits, which is what vectors multiply best.
+// RGB and full-range YCbCr (BT.601) with levels from 0 to 255, in whole numbers: every processor gives the same result.
+// Both factors of each product have 16 bits, which is what vectors multiply best.
 
 struct YCbCr {
   uint16_t y, cb, cr;

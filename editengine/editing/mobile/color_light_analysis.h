@@ -6,7 +6,7 @@ namespace lumora_editing_mobile {
 struct ColorLightAnalysis {
   bool valid = false;  // whether the rest has been computed
 
-  // Luma: the levels below which 0.1, 25, 50, 75 and 99.9 percent of the photo lie.
+  // Luma percentiles: the levels below which 0.1, 25, 50, 75 and 99.9 percent of the photo lie.
   float black_point = 0;
   float luma_p25 = 0.25f;
   float luma_median = 0.5f;

@@ -45,7 +45,7 @@ class Profile {
   int BinAbove(float share) const {
     return std::find_if(shares_.begin(), shares_.end(), [=](float s) { return s > share; }) - shares_.begin();
   }
-  // The share up to and with a bin.
+  // The share up to and with a bin (cumulative histogram).
   float ShareUpTo(int bin) const { return shares_[bin]; }
   float Peak(int first, int end) const {
     return first < end ? *std::max_element(&counts_[first], counts_.data() + end) : 0;

@@ -169,7 +169,7 @@ CropRect MagicMove(float rotate_angle, float straighten_angle, int width, int he
       start = FixDraggedAspect(start, corner, forced_aspect, min_size);
       target = FixDraggedAspect(target, corner, forced_aspect, min_size);
     } else {
-      // A crop that is square already stays so a little longer.
+      // A crop that is square already stays so a little longer (hysteresis).
       const float tolerance = (AlmostEqual(Width(start), Height(start)) ? 0.07f : 0.04f) / zoom_scale;
       if (snap_to_square && NearlyEqual(Width(target), Height(target), tolerance)) {
         target = FixDraggedAspect(target, corner, 1, min_size);

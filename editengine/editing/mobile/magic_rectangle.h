@@ -77,11 +77,11 @@ Point2f RotatePoint(Point2f point, float angle, Point2f center);
 Quad RotateQuad(Quad quad, float angle, Point2f center);
 Quad ScaleQuad(Quad quad, float factor, Point2f center);
 
-// How far a point lies inside the edge of an outline that begins at this corner; negative outside.
+// Signed distance: how far a point lies inside the edge of an outline that begins at this corner; negative outside.
 float Depth(const Quad& outline, int edge, Point2f point);
 
-// The part of its way, 0 to 1, that a point can go before it leaves an outline. A point that starts at an edge is not
-// held back by it.
+// The part of its way, 0 to 1, that a point can go before it leaves an outline (Cyrus-Beck clipping). A point that
+// starts at an edge is not held back by it.
 float WayInside(const Quad& outline, Point2f from, Point2f to);
 
 }  // namespace lumora_editing_mobile

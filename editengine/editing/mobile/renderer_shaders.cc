@@ -216,7 +216,7 @@ void main() {
 }
 )glsl";
 
-// The image holds eight pictures, twice as high as they are wide: four in each row.
+// The image is a sprite sheet of eight pictures, twice as high as they are wide: four in each row.
 const char kEasterEggFragmentShader[] = R"glsl(
 uniform sampler2D u_EasterEggTextureUnit;
 uniform float u_EasterEggFrameIndex;

@@ -2,8 +2,8 @@
 // font is unpacked from.
 //   make_font ASCII-FONT WIDE-FONT OUTPUT
 //
-// All pixels of all glyphs follow each other, row by row, as runs of one byte: bit 7 is the pixel, bits 0 to 6 are the
-// length. A zero byte ends them.
+// All pixels of all glyphs follow each other, row by row, as runs of one byte (run-length coding): bit 7 is the pixel,
+// bits 0 to 6 are the length. A zero byte ends them.
 
 #include <ft2build.h>
 #include FT_FREETYPE_H

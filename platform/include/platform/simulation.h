@@ -4,9 +4,9 @@
 #include <string>
 
 // The simulated handset. Its library stands in front of the plain one: tests name `simulation` in TEST_USES, shipped
-// programs are started with it preloaded (platform/testing/handset.h does so). A folder then stands for "/", which the
-// environment names in HANDSET_ROOT, and a test answers the driver requests. Whoever is at the other end of a local
-// socket runs as the user whose number is in /dev/__peer_user__, if there is that file.
+// programs are started with it preloaded by LD_PRELOAD (platform/testing/handset.h does so). A folder then stands for
+// "/", which the environment names in HANDSET_ROOT, and a test answers the driver requests. Whoever is at the other end
+// of a local socket runs as the user whose number is in /dev/__peer_user__, if there is that file.
 namespace platform {
 
 // The folder that stands for "/"; empty for the real one.

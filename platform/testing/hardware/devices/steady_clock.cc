@@ -4,8 +4,9 @@
 
 #include "platform/testing/hardware/devices/script.h"
 
-// Time that has passed although a test did not wait: /script/steady_clock "ahead SECONDS". Who looks at the clock finds
-// his deadline over; who sleeps sleeps on. Back to 0 when that is done: deadlines set meanwhile are that much later.
+// A fake clock, for time that has passed although a test did not wait: /script/steady_clock "ahead SECONDS". Who looks
+// at the clock finds his deadline over; who sleeps sleeps on. Back to 0 when that is done: deadlines set meanwhile are
+// that much later.
 std::chrono::steady_clock::time_point std::chrono::steady_clock::now() noexcept {
   timespec time;
   clock_gettime(CLOCK_MONOTONIC, &time);
