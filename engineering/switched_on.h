@@ -68,8 +68,13 @@ inline void switch_off_at_end_signals(
   std::thread([signals, end] {
     int signal = 0;
     sigwait(&signals, &signal);
-    const auto all_off = std::async(std::launch::async, SwitchedOn::AllOff);
-    all_off.wait_for(std::chrono::seconds(30));  // a chip that does not answer must not keep the program alive
+    std::promise<void> all_off;
+    std::thread([&] {
+      SwitchedOn::AllOff();
+      all_off.set_value();
+    }).detach();
+    // A chip that does not answer must not keep the program alive.
+    all_off.get_future().wait_for(std::chrono::seconds(30));
     _exit(end(signal));
   }).detach();
 }
