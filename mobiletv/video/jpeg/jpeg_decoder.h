@@ -76,7 +76,7 @@ class JpegDecoder : public Decoder {
   int interval_room_ = 0;
 
   // ---- The scan
-  int scans_ = 0;
+  int scanned_ = 0;  // coefficients of a block that scans have had; 0 before the first scan
   int scan_component_count_ = 0;
   Component* scan_components_[4] = {};
   JpegBlockReader reader_;
