@@ -8,7 +8,7 @@
 
 namespace autotestd {
 
-// Something that one command of the PC switches on and another one off. What is on then goes off when the daemon ends.
+// Something that one request of the PC switches on and another one off. What is on then goes off when the daemon ends.
 // Request loop's thread only.
 class Switch {
  public:
