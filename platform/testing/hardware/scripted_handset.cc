@@ -63,10 +63,14 @@ std::vector<std::string> ScriptedHandset::Calls(const std::string& start) const 
 }
 
 Picture ScriptedHandset::ShownPicture() const {
-  const std::string memory = Read("/dev/graphics/fb0");
+  std::string memory;
+  uint32_t offset = ~0u, last;
+  do {  // a page flip meanwhile would leave half of an older picture
+    last = offset;
+    memory = Read("/dev/graphics/fb0");
+    memcpy(&offset, memory.data() + memory.size() - 4, 4);
+  } while (offset != last);
   const auto* bytes = reinterpret_cast<const uint8_t*>(memory.data());
-  uint32_t offset;
-  memcpy(&offset, bytes + memory.size() - 4, 4);
   const size_t pixel = screen_.bits / 8, line = screen_.width * pixel + screen_.padding;
   Picture picture = {screen_.width, screen_.height, {}};
   picture.pixels.reserve(size_t{1} * screen_.width * screen_.height);
