@@ -5,7 +5,7 @@
 namespace {
 
 // exp( -j / 8 ). Computed by the compiler, so that it is the same on every processor.
-constexpr auto kExponentials = [] {
+const auto kExponentials = [] {
   std::array<float, 80> table{};
   for (int j = 0; j < 80; ++j) table[j] = static_cast<float>(__builtin_exp(-j / 8.0));
   return table;

@@ -11,18 +11,18 @@ namespace {
 constexpr float kRadiansPerUnit = 2 * std::numbers::pi / 65536;
 
 // Computed by the compiler, so that they are the same on every processor.
-constexpr auto kSines = [] {
+const auto kSines = [] {
   std::array<float, 512> table{};
   for (int i = 0; i < 512; ++i) table[i] = __builtin_sin((i + 0.5) * 2 * std::numbers::pi / 512);
   return table;
 }();
-constexpr auto kCosines = [] {
+const auto kCosines = [] {
   std::array<float, 512> table{};
   for (int i = 0; i < 512; ++i) table[i] = __builtin_cos((i + 0.5) * 2 * std::numbers::pi / 512);
   return table;
 }();
 // The angle of (16384, i) in 65536ths of a turn.
-constexpr auto kArcTangents = [] {
+const auto kArcTangents = [] {
   std::array<uint16, 16385> table{};
   for (int i = 0; i <= 16384; ++i) table[i] = 0.5 + __builtin_atan(i / 16384.0) * 32768 / std::numbers::pi;
   return table;

@@ -7,14 +7,14 @@
 namespace {
 
 // Computed by the compiler, so that they are the same on every processor.
-constexpr auto kSine = [] {
+const auto kSine = [] {
   std::array<int32, 256> table{};
   for (int32 i = 0; i < 256; ++i)
     table[i] = int32(__builtin_floor(0.5 + 1024 * __builtin_sin(2 * std::numbers::pi * i / 256)));
   return table;
 }();
 // exp( -x^2 ) for x from -4 to 4, in steps of 1/128.
-constexpr auto kGauss = [] {
+const auto kGauss = [] {
   std::array<int32, 1024> table{};
   for (int32 i = 0; i < 1024; ++i) {
     const double x = (i - 512) / 128.0;
