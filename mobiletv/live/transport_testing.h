@@ -1,6 +1,6 @@
 #pragma once
 
-// Writes transport streams for tests. Include from *_test.cc files only.
+// Writes transport streams for tests. Include from test programs only.
 //
 //   TransportWriter stream;
 //   stream.section(0x11, 0x42, 1, be16(0x7FE0) + '\xFF' + ...);

@@ -90,12 +90,6 @@ TEST(Classes, SurviveTheirStreams) {
   EXPECT_GT(tested, 90);
 }
 
-std::string fromHex(const std::string& hexA) {
-  std::string bytes;
-  for (size_t i = 0; i < hexA.size(); i += 2) bytes += char(std::stoi(hexA.substr(i, 2), nullptr, 16));
-  return bytes;
-}
-
 std::string toHex(const std::string& bytesA) {
   ebs_String hex;
   for (const uint8 byte : bytesA) hex += ebs_String::fromFormat("%02x", byte);
