@@ -1,4 +1,4 @@
-# Sourced by ./run and ./test: goes to the repository's folder, installs the packages that are missing, and gives `build`.
+# Sourced by ./run, ./test and ./fuzz: goes to the repository's folder, installs what is missing, and gives `build`.
 
 set -eu -o pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
@@ -10,7 +10,7 @@ fail() {
 
 install_missing_packages() {
   local wanted missing=()
-  wanted=$(grep -v '^#' tools/packages.txt)
+  wanted="$(grep -v '^#' tools/packages.txt) ${more_packages:-}"
   for package in $wanted; do
     dpkg-query -W -f='${db:Status-Status}\n' "$package" 2>/dev/null | grep -qx installed || missing+=("$package")
   done

@@ -126,6 +126,14 @@ inline std::string read_shown(const CodecContext& video) {
   return picture;
 }
 
+// Each byte that the screen or the loudspeaker would get is read, where the address sanitizer sees it.
+inline void decode_and_read(FFAVStream& stream) {
+  static std::string output;  // static, or compilers leave the reading out
+  decode_next(stream);
+  if (stream.gives(CODEC_TYPE_VIDEO)) output = read_shown(stream);
+  if (stream.gives(CODEC_TYPE_AUDIO)) output.assign(reinterpret_cast<char*>(stream.out_data[0]), stream.out_linesize);
+}
+
 // Of the next packet; none at the end.
 inline std::string next_bytes(FFAVDemuxer& demuxer) {
   const PacketPtr packet = demuxer.next_packet();
