@@ -216,7 +216,7 @@ FFAVStream* AVPlayer::read_on() {
 }
 
 // On the way to where one has jumped: whether a picture stands there depends on the time of the next one. That may lie
-// behind much sound, but hardly behind a packet of a later time; `latest` is the latest that this tick has read.
+// behind much sound, but hardly behind a packet of a later time; `latest` is the latest among those just read.
 bool AVPlayer::waits_for_next(const FFAVStream& stream, int64_t latest) const {
   if (clock_.runs() || demuxer_->read_ahead || !stream.gives(CODEC_TYPE_VIDEO)) return false;
   const int64_t time = stream.next_time();

@@ -31,9 +31,9 @@ class Handset {
   // other side reads: a modem channel, a serial device.
   int MakeTerminal(const std::string& path) const;
 
-  // Starts a shipped program, with `drivers` (a shared library, see platform/simulation.h) answering its driver
-  // requests. That library is preloaded: it may stand in front of system calls too. The program's standard output and
-  // error go to one file. "NAME=value" strings in `environment` are added to this process's own.
+  // Starts a shipped program, with `drivers` (a shared library of this build, see platform/simulation.h) answering its
+  // driver requests. That library is preloaded: it may stand in front of system calls too. The program's standard
+  // output and error go to one file. "NAME=value" strings in `environment` are added to this process's own.
   pid_t Start(const std::string& program, const std::vector<std::string>& arguments = {},
               const std::string& drivers = "", const std::vector<std::string>& environment = {});
   // What the program has printed so far.

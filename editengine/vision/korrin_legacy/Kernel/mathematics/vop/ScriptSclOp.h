@@ -6,7 +6,7 @@
 // A function of x, written as an expression: max(0, 1 - x*x) / 2. It knows
 //   numbers from a digit on, PI, x, + - * / ( )
 //   abs, acos, asin, atan, cos, exp, log, sin, sqrt, tan, pow(a, b), and max and min of any number of values.
-// Note that products group from the right: 8/2*2 is 8/(2*2). A sign counts for the whole product: -x*x is -(x*x).
+// Note that * and / are right-associative: 8/2*2 is 8/(2*2). A sign counts for the whole product: -x*x is -(x*x).
 //
 // Also takes the text of an ebs_StringObj. Streams hold the expression as a string or, in texts, plainly between
 // braces: { x * 2 }
