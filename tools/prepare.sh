@@ -57,7 +57,7 @@ hand_over() {
 trap hand_over EXIT
 
 mkdir -p build
-[ -w build ] || fail "$PWD/build can't be written"
 exec 9<.
 lock
+[ -w build ] || fail "$PWD/build can't be written"
 install_missing_packages
