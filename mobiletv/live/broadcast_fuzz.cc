@@ -8,7 +8,7 @@
 namespace {
 
 // Every table and every kind of stream that is read.
-void write_everything(TransportWriter& stream) {
+void write_transport_stream(TransportWriter& stream) {
   const std::string name = "\6Prov.1\7Channel";
   const std::string mpeg4_stream = "\3\x26\0\5\0\4\x11\x40\x15"s + std::string(11, 0) + "\5\2ab" +
                                    "\6\x10\0\xFE\0\0\3\xE8\0\0\3\xE8\x21\x10\x08\x08\x11\x11"s;
@@ -66,7 +66,7 @@ void write_cmmb(TransportWriter& stream) {
 
 // What is sent in this mode.
 void write_broadcast(int mode, TransportWriter& stream) {
-  mode == DVB_MODE_CMMB ? write_cmmb(stream) : write_everything(stream);
+  mode == DVB_MODE_CMMB ? write_cmmb(stream) : write_transport_stream(stream);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <time.h>
 
+#include <random>
+
 #include "mobiletv/demux/media_testing.h"
 #include "mobiletv/live/cmmb_testing.h"
 #include "mobiletv/live/mpegts_demuxer.h"
@@ -184,6 +186,27 @@ TEST_F(CmmbDemuxerTest, OfARecordingEachDocumentIsReadOnce) {
   const CmmbDemuxer& demuxer = static_cast<CmmbDemuxer&>(*media.demuxer);
   ASSERT_EQ(demuxer.services().count(), 1);
   EXPECT_EQ(text_of(demuxer.services()[0]->name), "First");
+}
+
+// The address sanitizer finds what is wrong here.
+TEST_F(CmmbDemuxerTest, DamageDoesNoHarm) {
+  std::mt19937 random(1);
+  int packets = 0;
+  for (int i = 0; i < 300; ++i) {
+    multiplex_.damage = [&](std::string& unit) {
+      if (random() % 4 == 0) unit[random() % unit.size()] = random() % 2 ? '\xFF' : random();
+      if (random() % 16 == 0) unit.resize(1 + random() % unit.size());
+    };
+    tune(101);
+    feed(multiplex_.services({{2, {101}}, {3, {102, 103}}}));
+    feed_guide(guide_fragment(1, i % 2, 0, 1, guide(service("101", "Name"))));
+    feed_guide(guide_fragment(3, 0, 0, 1, guide(schedule(i, 101, "2012-03-01", "08:16:40"))));
+    feed(multiplex_.frame(2, {multiplex_.subframe(0, {.video = {{0, 4500, block("eIDR")}, {0, 9000, block("aP")}},
+                                                      .sound = {{0, 2250, block(sound_frame("s"))}},
+                                                      .plain = i % 3 == 0})}));
+    packets += demuxer_->pending.count();
+  }
+  EXPECT_GT(packets, 300) << "most is still there";
 }
 
 }  // namespace
